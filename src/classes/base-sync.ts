@@ -80,7 +80,8 @@ export class CoreSyncBaseProvider {
    * Sends the unsent work with one id, and stores the time and the warnings. A second call meanwhile returns the same
    * result.
    *
-   * @param send Can be cancelled until it calls `forbidCancelling` on its start. A function that doesn't use the start is waited for.
+   * @param send Can be cancelled until it calls `forbidCancelling` on its start. A function that doesn't use the start is
+   * waited for.
    * @param block The component by which pages block the item, its name for the user, and how to send the work after the
    * page has closed. By default, this method is called again.
    */

@@ -1,5 +1,6 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
 import { untilOnScreen } from '@classes/pause';
+import { isShowingAgain } from '@classes/site/reading';
 import { CoreAppProvider } from './app';
 import { CoreDisplayableError, CoreDomUtilsProvider } from './utils/dom';
 
@@ -15,7 +16,7 @@ export function isLeft(element: Element): boolean {
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 
 /**
- * Returns a function that reports a failed load to the user, unless they have left the page. Errors of the user's own
+ * Returns a function that reports a failed load to the user, unless they have left the page, or it has loaded again by itself. Errors of the user's own
  * actions, such as saving, must always be shown, so don't use it for them.
  */
 export function injectLoadFailureTeller(): CoreLoadFailureTeller {
@@ -25,6 +26,9 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
   const element: HTMLElement = inject(ElementRef).nativeElement;
 
   return async (error, text) => {
+    if (isShowingAgain()) {
+      return;
+    }
     if (!app.isOnline()) {
       // If the page shows `core-load-failure` instead of its contents, that already says that it needs a connection.
       await untilOnScreen();

@@ -110,7 +110,7 @@ export class CoreOthersNews {
     this.lookedAt = Date.now();
     this.isLooking = true;
     const since = performance.now() - age;
-    if ((await this.reads.hasNews(age)) && !this.destroyRef.destroyed) {
+    if ((this.hasFailed || (await this.reads.hasNews(age))) && !this.destroyRef.destroyed) {
       // If loading fails, the page stays as it is.
       await keepPlace(this.element, () => showAgain(this.loadAgain, since)).catch(() => undefined);
     }

@@ -59,6 +59,13 @@ export function showAgain<T>(load: () => Promise<T>, since: number): Promise<T> 
   return runWith<Showing, T>(SHOWING, { since }, load);
 }
 
+/** Whether a page is loading that already shows something. Its user hasn't asked for that, so failures aren't shown. */
+export function isShowingAgain(): boolean {
+  const showing = getContext<Showing>(SHOWING);
+
+  return !!showing && !showing.check;
+}
+
 /**
  * For what depends on a current answer: a form, an attempt, a dialog. All that `work` reads from sites, even in other
  * services, is requested again, each call once. If a site can't be reached, the stored answer is used. Reads with options

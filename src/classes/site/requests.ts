@@ -163,15 +163,20 @@ export class CoreSiteRequests {
       return stored === undefined ? this.orStored(call, outcome) : unlessRefusal(stored);
     }
 
-    // If the running call asks the site, its answer will be new enough for this one too.
-    const running = shared && shared.call.askedAt >= since ? shared.outcome : undefined;
-    const outcome: Promise<any> = this.answer(call, retrying, running).finally(() => {
+    if (shared && shared.call.askedAt >= since) {
+      // If the running call asks the site, its answer will be new enough for this one too. So look for it then.
+      const again = (): Promise<any> => this.request(method, data, preSets, retrying);
+
+      return this.orStored(call, shared.outcome.then(again, again));
+    }
+
+    const outcome: Promise<any> = this.answer(call, retrying).finally(() => {
       if (ongoing.get(call.cacheId)?.call === call) {
         ongoing.delete(call.cacheId);
       }
     });
     const earlier = ongoing.get(call.cacheId);
-    if (earlier && !running) {
+    if (earlier) {
       earlier.call.isOutdated = true;
     }
     ongoing.set(call.cacheId, { call, outcome });
@@ -229,16 +234,8 @@ export class CoreSiteRequests {
     };
   }
 
-  /**
-   * Returns the stored answer, or else the site's. Stored errors are thrown again.
-   *
-   * @param running An earlier call, which may be about to store the answer.
-   */
-  private async answer(call: CoreSiteCall, retrying: boolean, running?: Promise<unknown>): Promise<any> {
-    if (running) {
-      await running.catch(() => undefined);
-    }
-
+  /** Returns the stored answer, or else the site's. Stored errors are thrown again. */
+  private async answer(call: CoreSiteCall, retrying: boolean): Promise<any> {
     return unlessRefusal((await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying)));
   }
 

@@ -130,7 +130,12 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     this.currentChapter = chapterId;
     try {
       const { id, instance, name } = this.module!;
-      this.chapterContent = await this.books.getChapterHtml(this.contentsMap, chapterId, id);
+      const html = await this.books.getChapterHtml(this.contentsMap, chapterId, id);
+      if (chapterId !== this.currentChapter) {
+        // The user has turned the page while the book loaded again.
+        return;
+      }
+      this.chapterContent = html;
       if (isNew) {
         void this.checkCompletion(this.books.logView(instance!, chapterId, name));
       }
