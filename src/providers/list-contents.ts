@@ -34,7 +34,7 @@ export class CoreListContents<Page extends { canLoadMore: boolean }> extends Cor
     const { pages } = this;
     try {
       // Ask the site: a new entry moves the last one of each page to the next page, where a cached answer lacks it.
-      const next = await this.news.loadMore(() => readNow(() => this.list.readPage(pages)));
+      const next = await this.news.loadPart(() => readNow(() => this.list.readPage(pages)));
       if (pages === this.pages) {
         this.showPages([...pages, next]);
       }

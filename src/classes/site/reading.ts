@@ -156,7 +156,7 @@ export class CoreEarlierReads {
   }
 
   /** Adds to what the last `load` has read. */
-  loadMore<T>(work: () => Promise<T>): Promise<T> {
+  loadPart<T>(work: () => Promise<T>): Promise<T> {
     return runWith<Loading, T>(LOADING, { reads: this.reads }, work);
   }
 

@@ -14,9 +14,8 @@ export function countWhenBack(count: () => unknown): () => void {
   const events = inject(CoreEventsProvider);
   const sites = inject(CoreSitesProvider);
   let countedAt = 0;
-  const countAgain = (): void => {
-    // Phones often wake up before they are connected.
-    if (app.isOnline() && Date.now() - countedAt >= RECENT) {
+  const countAgain = (isConnected = false): void => {
+    if (app.isOnline() && (isConnected || Date.now() - countedAt >= RECENT)) {
       countedAt = Date.now();
       void count();
     }
@@ -26,5 +25,5 @@ export function countWhenBack(count: () => unknown): () => void {
     events.on(name, ({ siteId }: { siteId: string }) => void (sites.isCurrentSite(siteId) && count()));
   }
 
-  return countAgain;
+  return () => countAgain();
 }

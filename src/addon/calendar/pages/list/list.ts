@@ -113,7 +113,7 @@ export class AddonCalendarListPage implements OnInit {
   async loadMoreEvents(done?: () => void): Promise<void> {
     const load = this.lastLoad;
     try {
-      const events = await this.news.loadMore(() =>
+      const events = await this.news.loadPart(() =>
         this.reader.getWindow(this.initialTime, this.daysLoaded, this.siteId),
       );
       if (load === this.lastLoad) {

@@ -1,6 +1,5 @@
-import { Component, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -100,7 +99,6 @@ export class CoreCommentsViewerPage implements OnInit {
   refreshIcon = 'spinner';
   syncIcon = 'spinner';
 
-  @ViewChild(IonContent) private readonly content?: IonContent;
   private readonly siteId = this.sites.getCurrentSiteId();
   private readonly target: CoreCommentsTarget = [
     this.contextLevel,
@@ -118,7 +116,7 @@ export class CoreCommentsViewerPage implements OnInit {
   private lastLoad = 0;
 
   constructor() {
-    reloadWhenSessionIsBack(() => this.refreshComments());
+    reloadWhenSessionIsBack(() => readNow(() => this.showNews()));
     const { COMMENTS_TABLE, COMMENTS_DELETED_TABLE } = CoreCommentsOfflineProvider;
     reloadWhenWorkChanges(this, [COMMENTS_TABLE, COMMENTS_DELETED_TABLE], toList(this.target), () =>
       this.workChanged(),
@@ -393,9 +391,7 @@ export class CoreCommentsViewerPage implements OnInit {
   /** While this page's form is open, nothing is reloaded: the form returns the result itself. */
   private async workChanged(): Promise<void> {
     if (!this.syncBlocks.isBlocked(this.sync.component, this.syncId, this.siteId)) {
-      this.showLoading();
-      void this.domUtils.scrollToTop(this.content);
-      await this.fetchComments(false);
+      await this.showNews();
     }
   }
 

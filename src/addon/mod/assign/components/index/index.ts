@@ -112,7 +112,7 @@ export class AddonModAssignIndexComponent
   async setGroup(groupId: number): Promise<void> {
     this.group = groupId;
     try {
-      await this.news.load(() => this.overviews.choose(groupId));
+      await this.news.loadPart(() => this.overviews.choose(groupId));
     } catch (error) {
       this.showLoadError(error);
     }

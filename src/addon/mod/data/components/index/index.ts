@@ -241,7 +241,7 @@ export class AddonModDataIndexComponent
     this.showLoading();
     this.wanted = wanted;
     try {
-      await this.news.load(() => this.lists.choose(group));
+      await this.news.loadPart(() => this.lists.choose(group));
       this.scrollToTop();
 
       return true;

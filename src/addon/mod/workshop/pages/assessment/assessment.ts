@@ -82,9 +82,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     read: () => this.readAssessment(),
     show: view => {
       const evaluation = this.view?.evaluation;
-      const isInUse =
-        evaluation?.hasChanged || this.formElement?.nativeElement.contains(document.activeElement);
-      this.view = isInUse ? { ...view, evaluation } : view;
+      this.view = evaluation?.isInUse(this.formElement) ? { ...view, evaluation } : view;
       // Reads from the cache what `readAssessment` has just loaded.
       void this.strategy?.load();
     },
