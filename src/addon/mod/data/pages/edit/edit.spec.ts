@@ -147,8 +147,8 @@ it('keeps unsaved changes to an entry when the phone closes the app, beside chan
   });
   const ask = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockResolvedValue(undefined);
   const again = await openForm();
-  await vi.waitUntil(() => again.form.get(`f_${TITLE}`)?.value === 'Chart of the harbours');
-  expect(again.form.getRawValue()).toMatchObject({ [`f_${KIND}`]: 'Letter' });
+  await vi.waitUntil(() => again.form.get(`f_${KIND}`)?.value === 'Letter');
+  expect(again.form.getRawValue()).toMatchObject({ [`f_${TITLE}`]: 'Chart of the harbours' });
   expect(ask).toHaveBeenCalledOnce();
 });
 
