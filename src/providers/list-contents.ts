@@ -2,7 +2,7 @@ import { readNow } from '@classes/site/reading';
 import { CorePageContents, CorePageSource } from './page-contents';
 import { uniqueArray } from './utils/utils/lists';
 
-interface Source<Page> extends Pick<CorePageSource<Page[]>, 'age' | 'failure' | 'show'> {
+interface Source<Page> extends Pick<CorePageSource<Page[]>, 'age' | 'failure' | 'refreshRest' | 'show'> {
   /** Must change nothing on the page. Gets the pages before the wanted one. */
   readPage: (before: Page[]) => Promise<Page>;
 }
@@ -26,6 +26,7 @@ export class CoreListContents<Page extends { canLoadMore: boolean }> extends Cor
 
   override async loadOther(): Promise<void> {
     this.pages = [];
+    this.loadMoreError = false;
     await super.loadOther();
   }
 
