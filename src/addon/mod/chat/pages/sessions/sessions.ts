@@ -20,8 +20,6 @@ type Participant = AddonModChatSessionUser & AddonModChatByUser;
 interface Session extends AddonModChatSessionRecord {
   /** Seconds. */
   duration: number;
-  allsessionusers: Participant[];
-  /** The participants that are shown. */
   sessionusers: Participant[];
   /** Whether the names are loaded. Some may still be missing then. */
   hasNames?: boolean;
@@ -60,6 +58,8 @@ export class AddonModChatSessionsPage implements OnInit {
   selectedSessionStart = 0;
   selectedSessionGroupId = 0;
 
+  /** The starts of the sessions for which the user has tapped "Show more". */
+  private readonly opened = new Set<number>();
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
   private readonly courseId: number = this.params.get('courseId');
   private readonly chatId: number = this.params.get('chatId');
@@ -102,8 +102,12 @@ export class AddonModChatSessionsPage implements OnInit {
     }
   }
 
-  showMoreUsers(session: Session): void {
-    session.sessionusers = session.allsessionusers;
+  showMoreUsers({ sessionstart }: Session): void {
+    this.opened.add(sessionstart);
+  }
+
+  protected getShownUsers({ sessionstart, sessionusers }: Session): Participant[] {
+    return this.opened.has(sessionstart) ? sessionusers : sessionusers.slice(0, USERS_AT_FIRST);
   }
 
   protected isSelected({ sessionstart }: Session): boolean {
@@ -122,13 +126,11 @@ export class AddonModChatSessionsPage implements OnInit {
     const sessions = records.map((record): Session => ({
       ...record,
       duration: record.sessionend - record.sessionstart,
-      allsessionusers: record.sessionusers,
-      sessionusers: record.sessionusers.slice(0, USERS_AT_FIRST),
     }));
     // Don't wait for the names.
     void provider
       .getMessagesUserData(
-        sessions.flatMap(({ allsessionusers }) => allsessionusers),
+        sessions.flatMap(({ sessionusers }) => sessionusers),
         courseId,
         siteId,
       )
