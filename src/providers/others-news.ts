@@ -6,7 +6,9 @@ import { CoreEarlierReads, readToShow, showAgain } from '@classes/site/reading';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from './app';
 import { isLeft } from './load-failures';
+import { CoreNavStack } from './navigator/stack';
 import { keepPlace } from './utils/dom/kept-place';
+import { isWebServiceError } from './utils/utils/errors';
 
 /** The largest age of an answer that is recent enough to show what others have done, in milliseconds. */
 export const RECENT = 10_000;
@@ -14,6 +16,8 @@ export const RECENT = 10_000;
 export const A_WHILE = 120_000;
 /** Parts of a screen react to the same event one after the other. If they need the same answer, it is requested once. */
 const SAME_MOMENT = 100;
+/** Milliseconds between two checks whether a page has opened. */
+const TRANSITION_CHECK = 100;
 /** The event of a split view when its user has chosen an item, which is shown beside the list. */
 export const ITEM_CHOSEN = 'core-item-chosen';
 
@@ -46,6 +50,7 @@ export class CoreOthersNews {
   private readonly app = inject(CoreAppProvider);
   private readonly destroyRef = inject(DestroyRef);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly nav = inject(CoreNavStack, { optional: true });
   private readonly reads = new CoreEarlierReads();
   /** Also notices when another page is closed, or a tab selected. */
   private readonly sight = new IntersectionObserver(entries => {
@@ -116,6 +121,23 @@ export class CoreOthersNews {
   /** For a part of the page, such as another group, or the next page of a list. The rest is still checked for changes. */
   loadPart<T>(work: () => Promise<T>): Promise<T> {
     return this.reads.loadPart(work);
+  }
+
+  /**
+   * Whether a page that could be read before has to close after an error: the site refuses to return its contents, because
+   * they were deleted elsewhere. False if another page is on top, which would be closed instead.
+   */
+  async isGone(error: unknown): Promise<boolean> {
+    const { element, nav } = this;
+    if (!nav || !isWebServiceError(error)) {
+      return false;
+    }
+    // A page that appears with stored contents may be refused before its transition has ended.
+    while (nav.isTransitioning()) {
+      await new Promise(resolve => setTimeout(resolve, TRANSITION_CHECK));
+    }
+
+    return !!nav.getActive()?.element?.contains(element);
   }
 
   /** Checks for changes now. Never rejects. */

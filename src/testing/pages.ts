@@ -26,7 +26,7 @@ export class TestPages {
   readonly goBack = vi.fn(async () => true);
   private params: CorePageParams = {};
   /** The top page, for pages that close themselves: the last one that was opened. */
-  private active?: { instance: unknown };
+  private active?: { instance: unknown; element: HTMLElement };
 
   constructor() {
     useSchool([
@@ -58,7 +58,7 @@ export class TestPages {
   ): Promise<ComponentFixture<Page>> {
     this.params = params;
     const fixture = TestBed.createComponent(page);
-    this.active = { instance: fixture.componentInstance };
+    this.active = { instance: fixture.componentInstance, element: fixture.nativeElement };
     for (const { templateName } of reflectComponentType(page)!.inputs) {
       if (templateName in params) {
         fixture.componentRef.setInput(templateName, params[templateName]);

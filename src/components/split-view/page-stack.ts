@@ -11,3 +11,17 @@ export function injectPageStack(): CoreNavStack | undefined {
 
   return splitView?.getMasterNav() ?? inject(CoreNavStack, { optional: true }) ?? undefined;
 }
+
+/** Returns a function that closes the page on which it is called. The list beside the page stays. */
+export function injectPageCloser(): () => Promise<void> {
+  const nav = inject(CoreNavStack);
+  const splitView = inject(CoreSplitViewComponent, { optional: true });
+
+  return async () => {
+    if (splitView?.isOn()) {
+      splitView.emptyDetails();
+    } else {
+      await nav.pop();
+    }
+  };
+}

@@ -339,7 +339,9 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonCalendarSiteEvent> {
     if (this.isGetEventByIdAvailableInSite(site)) {
-      return (await site.read<AddonCalendarEventAnswer>(GET_EVENT, { eventid: id }, preSets)).event;
+      const options = { deleteCacheIfWSError: true, ...preSets };
+
+      return (await site.read<AddonCalendarEventAnswer>(GET_EVENT, { eventid: id }, options)).event;
     }
     const params: AddonCalendarEventsParams = {
       events: { eventids: [id] },

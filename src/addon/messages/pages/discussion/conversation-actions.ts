@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { injectPageStack } from '@components/split-view/page-stack';
+import { injectPageCloser, injectPageStack } from '@components/split-view/page-stack';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
@@ -26,6 +26,7 @@ export abstract class AddonMessagesConversationActions {
   protected readonly events = inject(CoreEventsProvider);
   protected readonly messagesProvider = inject(AddonMessagesProvider);
   protected readonly translate = inject(TranslateService);
+  private readonly close = injectPageCloser();
   private readonly changes = inject(AddonMessagesContactChanges);
   private readonly navigator = inject(CoreNavigator);
   private readonly nav = inject(CoreNavStack);
@@ -230,13 +231,5 @@ export abstract class AddonMessagesConversationActions {
       void this.domUtils.showErrorModalDefault(error as object, 'core.unexpectederror', true);
     }
     this.isChangingRelation = false;
-  }
-
-  private async close(): Promise<void> {
-    if (this.splitView?.isOn()) {
-      this.splitView.emptyDetails();
-    } else {
-      await this.nav.pop();
-    }
   }
 }

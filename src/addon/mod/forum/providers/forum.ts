@@ -135,6 +135,7 @@ export class AddonModForumProvider extends AddonModForumLists {
       { discussionid: discussionId },
       {
         cacheKey: this.getDiscussionPostsCacheKey(discussionId),
+        deleteCacheIfWSError: true,
         ...getPreSetsWithout(ignoreCache),
       },
     );

@@ -4,6 +4,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { TestPages, comeBack } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { AddonModForumModule } from '../../forum.module';
 import { AddonModForumData, AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
@@ -147,4 +148,28 @@ it('a discussion says that it has been locked while it was open', async () => {
   await server.control({ meanwhile: [{ by: 'teacher', calls: SET_LOCK_STATE, with: lock }] });
   await comeBack();
   await vi.waitUntil(() => page.discussion!.locked, 10_000);
+});
+
+it.each([
+  ['closes when its user returns', null, 1],
+  ['stays open while a reply is being written', 'Salt moves too.', 0],
+])('a discussion that was deleted elsewhere %s', async (_, message, closed) => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModForumModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  const { componentInstance: page } = await pages.open(
+    AddonModForumDiscussionPage,
+    PLACE,
+    ({ discussionLoaded }) => discussionLoaded,
+  );
+  const postid = page.startingPost!.id;
+  Object.assign(page.replyData, { replyingTo: postid, message });
+  await server.control({ meanwhile: [{ by: 'teacher', calls: DELETE_POST, with: { postid } }] });
+  const read = vi.spyOn(TestBed.inject(AddonModForumProvider), 'getDiscussionAnswer');
+  await comeBack();
+  await vi.waitUntil(() => read.mock.settledResults.some(({ type }) => type === 'rejected'), 10_000);
+  await settle();
+  expect(pages.goBack).toHaveBeenCalledTimes(closed);
+  expect(page.replyData.message).toBe(message);
 });
