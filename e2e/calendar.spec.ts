@@ -52,7 +52,6 @@ test('a student keeps a calendar on a phone, also without a connection', async (
 
   await test.step('the event is sent, and then deleted on the site', async () => {
     await context.setOffline(false);
-    await chooseInMenu(page, 'Synchronise now');
     await expect(getEvent(day, 'Choir, then tea')).not.toContainText('Not sent');
     await openEvent(day, 'Choir, then tea');
     await chooseInMenu(page, 'Delete');

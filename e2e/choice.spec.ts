@@ -69,7 +69,7 @@ test('an option that was full can be chosen as soon as somebody has given up a p
   await expect(page.locator('core-chart').getByText('Wednesday, after lunch & tea: 2')).toBeVisible();
 });
 
-test('without a connection, an activity that was never opened says so and can be loaded again', async ({
+test('without a connection, an activity that was never opened says so, and loads when there is one', async ({
   page,
   context,
 }) => {
@@ -84,6 +84,5 @@ test('without a connection, an activity that was never opened says so and can be
   await expect(choice.getByText('This content needs a connection.')).toBeVisible();
   await expectAccessible(page);
   await context.setOffline(false);
-  await choice.getByRole('button', { name: 'Try again' }).click();
   await expect(choice.getByRole('checkbox', { name: 'Plants & "friends"' })).toBeVisible();
 });
