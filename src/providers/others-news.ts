@@ -8,7 +8,7 @@ import { CoreAppProvider } from './app';
 import { isLeft } from './load-failures';
 import { CoreNavStack } from './navigator/stack';
 import { keepPlace } from './utils/dom/kept-place';
-import { isWebServiceError } from './utils/utils/errors';
+import { isMissingRecord } from './utils/utils/errors';
 
 /** The largest age of an answer that is recent enough to show what others have done, in milliseconds. */
 export const RECENT = 10_000;
@@ -124,12 +124,11 @@ export class CoreOthersNews {
   }
 
   /**
-   * Whether a page that could be read before has to close after an error: the site refuses to return its contents, because
-   * they were deleted elsewhere. False if another page is on top, which would be closed instead.
+   * Whether a page that could be read before has to close after an error, because its contents were deleted elsewhere. False if another page is on top, which would be closed instead.
    */
   async isGone(error: unknown): Promise<boolean> {
     const { element, nav } = this;
-    if (!nav || !isWebServiceError(error)) {
+    if (!nav || !isMissingRecord(error)) {
       return false;
     }
     // A page that appears with stored contents may be refused before its transition has ended.

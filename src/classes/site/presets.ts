@@ -47,6 +47,8 @@ export interface CoreSiteRequestPreSets {
   cacheErrors?: string[];
   /** Whether an error deletes the stored answer. */
   deleteCacheIfWSError?: boolean;
+  /** Whether the stored answer is only deleted if the record doesn't exist any more. */
+  deleteCacheIfMissing?: boolean;
   /** Whether to use only stored answers. Without one, the read fails. */
   forceOffline?: boolean;
 }

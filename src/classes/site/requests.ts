@@ -7,7 +7,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { md5 } from '@providers/utils/text/md5';
 import { hasUnicodeData } from '@providers/utils/text/unicode';
 import { clone } from '@providers/utils/utils/clone';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { isMissingRecord, isWebServiceError } from '@providers/utils/utils/errors';
 import { sortAndStringify } from '@providers/utils/utils/records';
 import { CoreWSFakeError, CoreWSProvider, CoreWSServerError } from '@providers/ws';
 import { isRefusal } from '@providers/ws/answers';
@@ -440,7 +440,10 @@ export class CoreSiteRequests {
       this.logger.debug(`WS call '${method}' failed. Emergency cache is forbidden, rejecting.`);
       throw error;
     }
-    if (preSets.deleteCacheIfWSError && isWebServiceError(error)) {
+    if (
+      (preSets.deleteCacheIfWSError && isWebServiceError(error)) ||
+      (preSets.deleteCacheIfMissing && isMissingRecord(error))
+    ) {
       this.runBehind(this.cache.deleteFromCache(cacheId, preSets, preSets.getCacheUsingCacheKey));
       throw error;
     }

@@ -339,7 +339,7 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonCalendarSiteEvent> {
     if (this.isGetEventByIdAvailableInSite(site)) {
-      const options = { deleteCacheIfWSError: true, ...preSets };
+      const options = { deleteCacheIfMissing: true, ...preSets };
 
       return (await site.read<AddonCalendarEventAnswer>(GET_EVENT, { eventid: id }, options)).event;
     }

@@ -132,7 +132,10 @@ export abstract class CoreCourseModuleMainResourceComponent
   protected readonly news = new CoreOthersNews(
     async () => {
       await this.fetch(true);
-      this.hasFailed = false;
+      if (this.hasFailed) {
+        this.hasFailed = false;
+        void this.fillContextMenu().catch(() => undefined);
+      }
       this.reportView();
     },
     // A covered view is loading already, for example because its user comes back from an attempt. One whose date has passed

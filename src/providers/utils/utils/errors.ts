@@ -21,6 +21,11 @@ export function isWebServiceError(error: any): boolean {
   return error.errorcode !== 'accessexception' || !error.message?.includes('Invalid token - token expired');
 }
 
+/** Whether the site says that the requested record doesn't exist. Other refusals may pass. */
+export function isMissingRecord(error: any): boolean {
+  return error?.errorcode === 'invalidrecord' || error?.errorcode === 'invalidrecordunknown';
+}
+
 /** For optional data that the user may not be allowed to see. Throws every other error again. */
 export function ignoreRefusal(error: unknown): undefined {
   if (!isWebServiceError(error)) {

@@ -99,7 +99,7 @@ export class AddonBlogEntriesComponent implements OnInit {
     refreshRest: () =>
       Promise.allSettled([
         // The user may look at the other entries next.
-        this.blog.invalidateEntries(this.getFilter(!this.onlyMyEntries)),
+        this.showMyEntriesToggle && this.blog.invalidateEntries(this.getFilter(!this.onlyMyEntries)),
         ...(this.commentCounts?.map(count => count.doRefresh()) ?? []),
       ]),
   });

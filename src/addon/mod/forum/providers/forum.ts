@@ -135,7 +135,7 @@ export class AddonModForumProvider extends AddonModForumLists {
       { discussionid: discussionId },
       {
         cacheKey: this.getDiscussionPostsCacheKey(discussionId),
-        deleteCacheIfWSError: true,
+        deleteCacheIfMissing: true,
         ...getPreSetsWithout(ignoreCache),
       },
     );

@@ -55,7 +55,7 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
       return await site.read(GET_ENTRY, params, {
         cacheKey: this.getEntryCacheKey(entryId),
         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-        deleteCacheIfWSError: true,
+        deleteCacheIfMissing: true,
       });
     } catch (error) {
       const listed = isWebServiceError(error) ? undefined : await this.findListedEntry(entryId, siteId);

@@ -302,6 +302,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       if (isLatest()) {
         this.hasFailed = !this.startingPost;
         if (this.startingPost && (await this.news.isGone(error)) && !this.hasBegunText()) {
+          this.domUtils.showToast('core.deleted', true, 3000, '', false);
           await this.close();
         } else {
           this.tellLoadFailure(error, 'addon.mod_forum.errorgetdiscussion');

@@ -29,6 +29,7 @@ import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDisplayableError, CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
@@ -128,6 +129,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
   private originalFiles: CoreAttachedFile[] = [];
   /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.hasFailed && this.load());
+  }
 
   /** Whether the form can be edited. With an unknown strategy it can't: saving would delete its values. */
   protected get canEdit(): boolean {
