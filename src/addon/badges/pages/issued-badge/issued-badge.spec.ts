@@ -4,6 +4,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { AddonBadgesProvider } from '../../providers/badges';
 import { GET_USER_BADGES } from '../../site-functions';
 import { AddonBadgesIssuedBadgePage } from './issued-badge';
@@ -26,6 +27,8 @@ it('says that a badge is missing only when the site says so, and not because an 
   const page = TestBed.runInInjectionContext(() => new AddonBadgesIssuedBadgePage());
   await page.ngOnInit();
   expect(showErrorModalDefault).toHaveBeenCalledOnce();
+  // The page tries it again at once.
+  await settle(500);
 
   await server.control({ maintenance: false });
   const before = await countQuestions();
