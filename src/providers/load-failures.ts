@@ -16,8 +16,8 @@ export function isLeft(element: Element): boolean {
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 
 /**
- * Returns a function that reports a failed load to the user, unless they have left the page, or it has loaded again by itself. Errors of the user's own
- * actions, such as saving, must always be shown, so don't use it for them.
+ * Returns a function that reports a failed load to the user, unless they have left the page, or it has loaded again by
+ * itself. Errors of the user's own actions, such as saving, must always be shown, so don't use it for them.
  */
 export function injectLoadFailureTeller(): CoreLoadFailureTeller {
   const app = inject(CoreAppProvider);
