@@ -278,3 +278,19 @@ it('keeps the old copy of a file that can’t be downloaded again', async () => 
   vi.spyOn(resources, 'download').mockRejectedValue('broken');
   await expect(helper.downloadModuleWithMainFileIfNeeded(module, HISTORY.id)).resolves.toEqual({ path });
 });
+
+it('opens the new version of a file that the teacher has just replaced', async () => {
+  const open = async (): Promise<string> => {
+    const module = await course.getModule(LETTER, HISTORY.id, undefined, false, true);
+    await helper.downloadModuleWithMainFileIfNeeded(module, HISTORY.id);
+
+    return TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(
+      site.getId()!,
+      module.contents![0].fileurl!,
+      module.contents![0].timemodified,
+    );
+  };
+  await open();
+  await server.control({ fileRevision: 2 });
+  expect(await open()).toBe('downloaded');
+});

@@ -266,8 +266,13 @@ export abstract class CoreCourseModuleDownloads {
     const url = this.fileHelper.getFileUrl(file)!;
     const findCopy = (): Promise<string> => this.filepool.getInternalUrlByUrl(siteId, url);
 
-    const status = await this.prefetchDelegate.getModuleStatus(module, courseId);
-    if (status === CoreConstants.DOWNLOADED) {
+    const time = this.fileHelper.getFileTimemodified(file);
+    const [status, fileStatus] = await Promise.all([
+      this.prefetchDelegate.getModuleStatus(module, courseId),
+      // The status of the module may be some minutes old, and the teacher has replaced the file since.
+      this.filepool.getFileStateByUrl(siteId, url, time),
+    ]);
+    if (status === CoreConstants.DOWNLOADED && fileStatus !== CoreConstants.OUTDATED) {
       const path = await findCopy().catch(() => undefined);
       if (path) {
         return { path };
@@ -285,7 +290,7 @@ export abstract class CoreCourseModuleDownloads {
         false,
         component,
         componentId,
-        this.fileHelper.getFileTimemodified(file),
+        time,
         undefined,
         undefined,
         { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
