@@ -134,12 +134,13 @@ describe('the language of the app', () => {
 
     await lang.changeCurrentLanguage('tr');
     expect(document.documentElement.dir).toBe('ltr');
-    expect(formatDate(0, 'MMMM D')).toBe('Ocak 1');
+    const newYear = new Date(2027, 0, 1).getTime();
+    expect(formatDate(newYear, 'MMMM D')).toBe('Ocak 1');
 
     // The app has no translation for this language, so it is marked as English, and its dates are English too.
     await lang.changeCurrentLanguage('de');
     expect(document.documentElement.lang).toBe('en');
-    expect(formatDate(0, 'MMMM D')).toBe('January 1');
+    expect(formatDate(newYear, 'MMMM D')).toBe('January 1');
   });
 
   it('has as many plural forms as it needs', async () => {
