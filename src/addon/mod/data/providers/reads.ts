@@ -195,7 +195,7 @@ export abstract class AddonModDataReads extends CoreCourseStoredAnswers {
       cacheKey: getKey(dataId, 'entry', entryId),
       updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
       // Otherwise the stored answer would be returned for a deleted entry.
-      deleteCacheIfWSError: true,
+      deleteCacheIfMissing: true,
       ...getCachePreSets(false, ignoreCache),
     });
 
