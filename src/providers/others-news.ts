@@ -124,7 +124,8 @@ export class CoreOthersNews {
   }
 
   /**
-   * Whether a page that could be read before has to close after an error, because its contents were deleted elsewhere. False if another page is on top, which would be closed instead.
+   * Whether a page has to close after this error, because what it shows was deleted elsewhere. False if another page is on
+   * top of it, which would be closed instead.
    */
   async isGone(error: unknown): Promise<boolean> {
     const { element, nav } = this;

@@ -162,8 +162,8 @@ export class CoreEarlierReads {
   }
 
   /**
-   * Repeats all reads of the page, and returns whether something has changed, or can't be read any more because it was
-   * deleted. Never rejects.
+   * Repeats all reads of the page, and returns whether an answer has changed. A refusal counts as a change: what the page
+   * shows may have been deleted. Never rejects.
    *
    * @param age Milliseconds. Newer answers aren't requested again.
    */

@@ -138,8 +138,8 @@ export abstract class CoreCourseModuleMainResourceComponent
       }
       this.reportView();
     },
-    // A covered view is loading already, for example because its user comes back from an attempt. One whose date has passed
-    // is about to load.
+    // Not if the view loads anyway: it is covered while it does, for example after an attempt, and when the activity has
+    // just opened or closed, `whenBack` or the timer loads it.
     () =>
       this.loaded &&
       this.nextDateAt > Date.now() &&

@@ -11,7 +11,7 @@ interface PeoplePage<Answer> {
   groupInfo: CoreGroupInfo;
   groupId: number;
   answer: Answer;
-  /** Always true, because the answers tell how many people there are. */
+  /** Always true: the pages see in `answer` whether there are more people. */
   canLoadMore: boolean;
 }
 

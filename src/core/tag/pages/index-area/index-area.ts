@@ -52,7 +52,7 @@ export class CoreTagIndexAreaPage implements OnInit {
 
   private async readPage(page: number): Promise<ItemsPage> {
     const { params } = this;
-    // The list of areas has just read the first page of each.
+    // The list of areas has just read the first page of each area. The same arguments return that answer from the cache.
     const isKnown = !page && this.navParams.get('isInList');
     const areas = await this.tags.getTagIndexPerArea(
       ...getIndexArguments(isKnown ? { ...params, areaId: 0 } : params),

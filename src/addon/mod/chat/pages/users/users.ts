@@ -46,7 +46,7 @@ export class AddonModChatUsersPage implements OnInit {
   });
 
   constructor() {
-    // `contents` only checks answers that may be stored ones, and this one always comes from the site.
+    // `contents` only repeats reads that may use the cache, and this one never does.
     whenBack(() => this.contents.load());
     const zone = inject(NgZone);
     inject(CoreDeviceNetwork)
