@@ -35,6 +35,7 @@ import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { sayAbout } from '@providers/utils/text/about';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { makeReplyData } from '../../components/post/reply-data';
 import {
@@ -302,7 +303,10 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       if (isLatest()) {
         this.hasFailed = !this.startingPost;
         if (this.startingPost && (await this.news.isGone(error)) && !this.hasBegunText()) {
-          this.domUtils.showToast('core.deleted', true, 3000, '', false);
+          const { subject } = this.startingPost;
+          // Just “Deleted” could also mean a text that the user is writing in a window above the page.
+          const text = sayAbout(this.translate.instant('core.deleted'), subject, this.translate);
+          this.domUtils.showToast(text, false, 3000, '', false);
           await this.close();
         } else {
           this.tellLoadFailure(error, 'addon.mod_forum.errorgetdiscussion');
