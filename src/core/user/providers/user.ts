@@ -127,9 +127,21 @@ export class CoreUserProvider {
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<CoreUserProfile> {
     const fromDevice = (): Promise<CoreUserProfile> => this.getStoredUser(userId, siteId);
-    const fromSite = (): Promise<CoreUserProfile> => this.fetchProfile(userId, courseId, siteId);
+    const fromSite = (): Promise<CoreUserProfile> => this.getWholeProfile(userId, courseId, siteId);
 
     return forceLocal ? fromDevice().catch(fromSite) : fromSite().catch(fromDevice);
+  }
+
+  /** The whole profile. Unlike `getProfile`, it rejects if only the name and the picture are on the device. */
+  async getWholeProfile(
+    userId: number,
+    courseId?: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<CoreUserProfile> {
+    const user = await this.readProfile(userId, courseId, siteId);
+    await this.storeUsers([user], siteId).catch(() => undefined);
+
+    return user;
   }
 
   /** The cached profile, of any age. Rejects if there is none. */
@@ -373,17 +385,6 @@ export class CoreUserProvider {
     const db = await this.sites.getSiteDb(siteId);
 
     return db.getRecord(USERS_TABLE, { id: userId });
-  }
-
-  private async fetchProfile(
-    userId: number,
-    courseId: number | undefined,
-    siteId: string,
-  ): Promise<CoreUserProfile> {
-    const user = await this.readProfile(userId, courseId, siteId);
-    await this.storeUsers([user], siteId).catch(() => undefined);
-
-    return user;
   }
 
   private async readProfile(
