@@ -19,8 +19,9 @@ test('a student writes, changes and deletes comments, also without a connection'
   await expect(getComment('Who has the drawing')).toBeVisible();
 
   await test.step('a comment is sent, and deleted before the rest of the list has loaded', async () => {
+    await viewer.locator('ion-card').nth(9).scrollIntoViewIfNeeded();
     await writeComment(page, 'It was under my desk.');
-    await expect(getComment('It was under my desk.')).toHaveCount(1);
+    await expect(getComment('It was under my desk.')).toBeInViewport();
     await expectAccessible(page);
     await viewer.getByRole('button', { name: 'Options' }).click();
     await page.locator('ion-popover').getByText('Refresh').click();

@@ -1,5 +1,6 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -99,6 +100,7 @@ export class CoreCommentsViewerPage implements OnInit {
   refreshIcon = 'spinner';
   syncIcon = 'spinner';
 
+  @ViewChild(IonContent) private readonly content?: IonContent;
   private readonly siteId = this.sites.getCurrentSiteId();
   private readonly target: CoreCommentsTarget = [
     this.contextLevel,
@@ -253,6 +255,8 @@ export class CoreCommentsViewerPage implements OnInit {
         const added = data.comments ?? [];
         this.comments = [...added, ...this.comments.filter(({ id }) => added.every(one => one.id !== id))];
         await this.loadOfflineWork();
+        // The new comment is the first one.
+        void this.domUtils.scrollToTop(this.content);
         void this.askAgain();
       }
     } finally {
