@@ -59,8 +59,13 @@ test('a student sees badges, completes a course, stores a file, and reads the bl
   });
 
   await test.step('the blog and the names of the files can be read without a connection', async () => {
+    site.control({ hold: ['core_comment_get_comments'] });
     await openInMore('Blog');
     await expect(blog).toContainText('We went to the museum');
+    // Nothing moves when the numbers of comments arrive.
+    await expect(blog.locator('core-comments').first()).toContainText('Comments');
+    site.control({ hold: [] });
+    await expect(blog.locator('core-comments').first()).toContainText('Comments (0)');
     await expectAccessible(page);
     await goOffline(page);
     await page.reload();
