@@ -6,30 +6,36 @@ import { CoreCommentsViewerPage } from './viewer';
 
 const LIST = { component: 'block_comments', itemid: 0, area: 'page_comments' };
 
+let pages: TestPages;
+let server: TestServer;
+
+beforeEach(async () => {
+  pages = new TestPages();
+  server = new TestServer();
+  await logIn('student', server);
+});
 afterEach(() => vi.restoreAllMocks());
 
-it('no comment is missing after somebody has written a new one', async () => {
-  const pages = new TestPages();
-  const server = new TestServer();
-  await logIn('student', server);
-  const openAll = async (): Promise<CoreCommentsViewerPage> => {
-    const { componentInstance: page } = await pages.open(
-      CoreCommentsViewerPage,
-      {
-        contextLevel: 'course',
-        instanceId: 2,
-        componentName: LIST.component,
-        itemId: LIST.itemid,
-        area: LIST.area,
-      },
-      ({ commentsLoaded }) => commentsLoaded,
-    );
-    while (page.canLoadMore) {
-      await page.loadMore();
-    }
+async function openAll(): Promise<CoreCommentsViewerPage> {
+  const { componentInstance: page } = await pages.open(
+    CoreCommentsViewerPage,
+    {
+      contextLevel: 'course',
+      instanceId: 2,
+      componentName: LIST.component,
+      itemId: LIST.itemid,
+      area: LIST.area,
+    },
+    ({ commentsLoaded }) => commentsLoaded,
+  );
+  while (page.canLoadMore) {
+    await page.loadMore();
+  }
 
-    return page;
-  };
+  return page;
+}
+
+it('no comment is missing after somebody has written a new one', async () => {
   const page = await openAll();
   const { length } = page.comments;
   const comments = [{ contextlevel: 'course', instanceid: 2, ...LIST, content: 'Bring your books' }];
@@ -38,4 +44,12 @@ it('no comment is missing after somebody has written a new one', async () => {
   await vi.waitUntil(() => page.comments[0].content.includes('Bring'), 10_000);
   expect(page.comments).toHaveLength(length + 1);
   expect((await openAll()).comments).toHaveLength(length + 1);
+});
+
+it('the comments stay on the screen while they are refreshed', async () => {
+  const page = await openAll();
+  const refreshed = page.refreshComments();
+  expect(page.commentsLoaded).toBe(true);
+  expect(page.comments).not.toHaveLength(0);
+  await refreshed;
 });

@@ -399,8 +399,9 @@ export class CoreCommentsViewerPage implements OnInit {
     }
   }
 
+  /** If there are comments to show, they stay meanwhile. */
   private showLoading(): void {
-    this.commentsLoaded = false;
+    this.commentsLoaded = !this.hasFailed;
     this.refreshIcon = 'spinner';
     this.syncIcon = 'spinner';
   }
