@@ -23,7 +23,7 @@ export function isWebServiceError(error: any): boolean {
 
 /** Whether the site says that the requested record doesn't exist. Other refusals may pass. */
 export function isMissingRecord(error: any): boolean {
-  return error?.errorcode === 'invalidrecord' || error?.errorcode === 'invalidrecordunknown';
+  return ['invalidrecord', 'invalidrecordunknown', 'invalidentry'].includes(error?.errorcode);
 }
 
 /** For optional data that the user may not be allowed to see. Throws every other error again. */
