@@ -343,10 +343,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     const shown = below?.currentPage;
     const isWaitingShown = !!this.waiting && !shown?.id && shown?.title === this.waiting.title;
     const isShown = isWaitingShown ? shown.title === pageTitle : !!pageId && shown?.id === pageId;
-    if (below && (isShown || !shown)) {
-      // Covers the old text. That page loads again as soon as the form has closed.
-      below.loaded = false;
-
+    if (isShown || (below && !shown)) {
       return;
     }
     const { module, courseId, nav } = this;
