@@ -188,13 +188,14 @@ export class CoreCommentsViewerPage implements OnInit {
   }
 
   async loadMore(complete?: () => void): Promise<void> {
-    const load = this.lastLoad;
+    const { lastLoad: load, nextPage } = this;
     try {
       // A stored page would lack the comment that a new one on the first page has moved here.
       const answer = await readNow(() =>
-        this.commentsProvider.getComments(...this.target, this.nextPage, this.siteId),
+        this.commentsProvider.getComments(...this.target, nextPage, this.siteId),
       );
-      if (load === this.lastLoad) {
+      // The list may have been refreshed meanwhile, and begin with its first page again.
+      if (load === this.lastLoad && nextPage === this.nextPage) {
         this.addPage(answer);
       }
     } catch {
