@@ -7,7 +7,8 @@ describe('core-loading', () => {
   beforeEach(() => vi.useFakeTimers());
   afterEach(() => vi.useRealTimers());
 
-  function create(hideUntil: boolean) {
+  /** @param hideUntil If it is undefined, the input isn't set. */
+  function create(hideUntil?: boolean) {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     const told: boolean[] = [];
     const fixture = TestBed.createComponent(CoreLoadingComponent);
@@ -28,9 +29,13 @@ describe('core-loading', () => {
       [fixture.nativeElement, fixture.nativeElement.querySelector('[aria-busy]')].map(
         ({ className }: Element) => className,
       );
-    set(hideUntil);
+    if (hideUntil === undefined) {
+      fixture.detectChanges();
+    } else {
+      set(hideUntil);
+    }
 
-    return { set, pass, classes, told };
+    return { fixture, set, pass, classes, told };
   }
 
   it('shows content that is ready at once', () => {
@@ -49,6 +54,12 @@ describe('core-loading', () => {
     pass(500);
     expect(classes()).toEqual(['core-loading-loaded', 'core-loading-content']);
     expect(told).toEqual([false, true]);
+  });
+
+  it('shows a spinner until it is removed, if it has no inputs', () => {
+    const { fixture, pass } = create();
+    pass(1000);
+    expect(fixture.nativeElement.textContent).toContain('core.loading');
   });
 
   it('ends in the last requested state', () => {

@@ -44,6 +44,10 @@ export class CoreLoadingComponent implements OnInit, OnChanges, OnDestroy {
 
   ngOnInit(): void {
     this.loaded = this.hideUntil;
+    if (!this.loaded && !this.spinnerTimer) {
+      // Angular doesn't call `ngOnChanges` for a spinner without inputs.
+      this.showSpinner();
+    }
   }
 
   ngOnChanges(changes: SimpleChanges<CoreLoadingComponent>): void {
@@ -63,8 +67,7 @@ export class CoreLoadingComponent implements OnInit, OnChanges, OnDestroy {
     } else {
       this.loaded = false;
       this.settled = false;
-      this.spinnerTimer = setTimeout(() => (this.isSlow = true), SPINNER_DELAY);
-      this.timer = setTimeout(() => this.announcer.say(this.message || 'core.loading'), PATIENCE);
+      this.showSpinner();
     }
 
     // By then the content was added to the page or removed from it.
@@ -76,5 +79,10 @@ export class CoreLoadingComponent implements OnInit, OnChanges, OnDestroy {
   ngOnDestroy(): void {
     clearTimeout(this.timer);
     clearTimeout(this.spinnerTimer);
+  }
+
+  private showSpinner(): void {
+    this.spinnerTimer = setTimeout(() => (this.isSlow = true), SPINNER_DELAY);
+    this.timer = setTimeout(() => this.announcer.say(this.message || 'core.loading'), PATIENCE);
   }
 }
