@@ -229,7 +229,10 @@ export class AddonModGlossaryIndexComponent
     const glossary = await readBeforeNo(
       () => this.service.getGlossary(this.courseId!, this.module!.id),
       ({ canaddentry }) => !isFalseOrZero(canaddentry),
-    );
+    ).catch(error => {
+      this.failedList = this.list;
+      throw error;
+    });
     this.glossary = glossary;
     this.description = glossary.intro || this.description;
     this.canAdd = this.service.isPluginEnabledForEditing() && !isFalseOrZero(glossary.canaddentry);
