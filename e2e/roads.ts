@@ -179,6 +179,8 @@ export async function visitPages(
   await look('search in a database');
   await tap('core.close');
   await page.locator('addon-mod-data-index').getByRole('link', { name: 'Chart of the coast' }).click();
+  // The link is looked up first, so the list stays for a moment.
+  await page.locator('page-addon-mod-data-entry').getByText('Every harbour has its sign.').waitFor();
   await look('entry of a database');
   await back();
   await tap('addon.mod_data.addentries');
