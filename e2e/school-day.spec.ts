@@ -31,6 +31,7 @@ test('a school day: quiz, lesson, submission, questions, and the teacher’s fee
     await press(student, 'Next');
     await student.getByRole('radio', { name: 'True' }).click();
     await press(student, 'Next');
+    await expect(student.getByText('What is the green in a leaf called?')).toBeVisible();
     await press(student, 'Next');
     await press(student, 'Submit all and finish');
     await press(student, 'OK');

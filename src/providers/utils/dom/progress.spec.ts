@@ -23,3 +23,15 @@ it('a notice never appears, and delays nobody, if its work has ended before it i
   await settle();
   expect(document.querySelector('ion-loading')).toBeNull();
 });
+
+it('its page takes taps as soon as the notice no longer covers it', async () => {
+  TestBed.configureTestingModule({ providers: [provideIonicAngular()] });
+  const isCovered = () => !!document.elementFromPoint(9, 9)?.closest('ion-loading');
+  const notice = TestBed.inject(CoreProgressNotices).loading('Sending');
+  await vi.waitUntil(isCovered);
+
+  let isBusy = true;
+  void notice.dismiss().then(() => (isBusy = false));
+  await vi.waitUntil(() => !isCovered(), { interval: 1 });
+  expect(isBusy).toBe(false);
+});

@@ -53,7 +53,13 @@ export class CoreProgressNotices {
         presented = undefined;
 
         // Don't wait for a notice that isn't on screen yet: the page can already be seen, and would ignore taps meanwhile.
-        return (overlay && (await notice)?.dismiss()) ?? false;
+        if (!overlay) {
+          return false;
+        }
+        // Fading would keep the user waiting.
+        overlay.animated = false;
+
+        return (await notice)?.dismiss() ?? false;
       },
       setText: newText => {
         text = newText;
