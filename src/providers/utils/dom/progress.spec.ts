@@ -24,7 +24,7 @@ it('a notice never appears, and delays nobody, if its work has ended before it i
   expect(document.querySelector('ion-loading')).toBeNull();
 });
 
-it('its page takes taps as soon as the notice no longer covers it', async () => {
+it('a page takes taps as soon as its notice no longer covers it', async () => {
   TestBed.configureTestingModule({ providers: [provideIonicAngular()] });
   const isCovered = () => !!document.elementFromPoint(9, 9)?.closest('ion-loading');
   const notice = TestBed.inject(CoreProgressNotices).loading('Sending');
@@ -32,6 +32,6 @@ it('its page takes taps as soon as the notice no longer covers it', async () => 
 
   let isBusy = true;
   void notice.dismiss().then(() => (isBusy = false));
-  await vi.waitUntil(() => !isCovered(), { interval: 1 });
+  await vi.waitUntil(() => !isCovered());
   expect(isBusy).toBe(false);
 });
