@@ -27,6 +27,7 @@ export class CoreListContents<Page extends { canLoadMore: boolean }> extends Cor
   override async loadOther(): Promise<void> {
     this.pages = [];
     this.loadMoreError = false;
+    this.news.forget();
     await super.loadOther();
   }
 
