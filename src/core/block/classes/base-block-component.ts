@@ -30,7 +30,7 @@ export class CoreBlockBaseComponent implements OnInit {
   /** Whether the first load has finished. */
   loaded = false;
   /** Whether the last load failed. An empty block then doesn't mean that there is nothing. */
-  hasFailed = false;
+  lastLoadFailed = false;
 
   /** Translation key of the error for a failed load without a message. */
   protected fetchContentDefaultError = 'core.errorloadingcontent';
@@ -88,9 +88,9 @@ export class CoreBlockBaseComponent implements OnInit {
     const siteId = this.currentSites.getCurrentSiteId();
     try {
       await this.news.show(() => this.run(() => this.fetchContent(refresh)));
-      this.hasFailed = false;
+      this.lastLoadFailed = false;
     } catch (error) {
-      this.hasFailed = true;
+      this.lastLoadFailed = true;
       // If the user has left the account meanwhile, no error is shown.
       if (this.currentSites.getCurrentSiteId() === siteId) {
         this.tellLoadFailure(error, this.fetchContentDefaultError);
