@@ -1,7 +1,9 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreFormDraft, sendTyped } from './form-sending';
 import type { CoreSyncHold } from './sync-hold';
 
 /** The page's functions for its form. */
@@ -9,6 +11,7 @@ export interface CorePageFormParts {
   getElement(): ElementRef<HTMLFormElement> | undefined;
   /** Whether closing the page would lose something that was typed. */
   hasChanged(): boolean | Promise<boolean>;
+  getDraft?(): CoreFormDraft | undefined;
   /** Deletes temporary data of the form, such as copies of the chosen files. */
   clear?(): void;
   /** Ends before the page closes, because the page below sends unsent work as soon as it is shown. */
@@ -25,6 +28,7 @@ export class CorePageForm {
   isOver = false;
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
   private readonly nav = inject(CoreNavStack);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private isPageGone = false;
@@ -67,7 +71,12 @@ export class CorePageForm {
   async cover<T>(work: () => Promise<T>): Promise<T> {
     const overlay = this.domUtils.showModalLoading('core.sending', true);
     try {
-      return await work();
+      return await sendTyped(
+        this.events,
+        this.parts.getElement()?.nativeElement,
+        work,
+        this.parts.getDraft?.(),
+      );
     } finally {
       void overlay.dismiss();
     }
@@ -76,7 +85,7 @@ export class CorePageForm {
   /** Call it after the form was saved, on the site or only on the device. Then the page closes without a question. */
   saved(isOnSite: boolean): void {
     this.isOver = true;
-    this.parts.clear?.();
+    this.clear();
     this.domUtils.triggerFormSubmittedEvent(this.parts.getElement(), isOnSite, this.siteId);
   }
 
@@ -95,8 +104,13 @@ export class CorePageForm {
     }
   }
 
-  private cancel(): void {
+  private clear(): void {
+    this.parts.getDraft?.()?.end();
     this.parts.clear?.();
+  }
+
+  private cancel(): void {
+    this.clear();
     this.domUtils.triggerFormCancelledEvent(this.parts.getElement(), this.siteId);
     this.parts.syncHold?.end();
   }

@@ -32,6 +32,18 @@ export class CoreTextDraft {
   save(): Promise<void> {
     return this.stored.save();
   }
+
+  /** Deletes the draft, because the text was sent or discarded. */
+  end(): Promise<void> {
+    this.text = '';
+
+    return this.save();
+  }
+
+  /** Deletes the stored text while the outbox has it, and stores it again if it comes back. */
+  setInOutbox(isThere: boolean): Promise<void> {
+    return this.stored.setInOutbox(isThere);
+  }
 }
 
 /** Stores unsent texts of fields outside the editor, so that they are restored if the app is closed. */

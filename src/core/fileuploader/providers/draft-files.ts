@@ -27,9 +27,23 @@ export class CoreDraftFiles {
   async find(field: EditorField, siteId: string): Promise<CoreFileFileEntry[]> {
     // The files of a form that was just closed may still be in the process of being deleted.
     await this.uploader.tmpFilesCleared;
+    const mark = getMark(field);
+    if (await this.texts.getDraft(...mark, siteId)) {
+      await this.files.removeDir(this.getFolder(field, siteId)).catch(ignoreMissing);
+      await this.texts.deleteDraft(...mark, siteId);
+    }
     const entries = await this.files.getDirectoryContents(this.getFolder(field, siteId)).catch(ignoreMissing);
 
     return (entries ?? []) as CoreFileFileEntry[];
+  }
+
+  /**
+   * Marks the files while the outbox has copies of them: the next form must not find them. They are only deleted then,
+   * because this form gets them back if the site refuses its work.
+   */
+  async setInOutbox(field: EditorField, siteId: string, isThere: boolean): Promise<void> {
+    const mark = getMark(field);
+    await (isThere ? this.texts.saveDraft(...mark, 'sent', siteId) : this.texts.deleteDraft(...mark, siteId));
   }
 
   private getFolder(field: EditorField, siteId: string): string {
@@ -37,4 +51,9 @@ export class CoreDraftFiles {
 
     return `${this.files.getSiteFolder(siteId)}/drafts/${name}`;
   }
+}
+
+/** The mark stands among the drafts of texts. */
+function getMark([level, id, element, params]: EditorField): Required<EditorField> {
+  return [level, id, `${element}_files`, params ?? {}];
 }

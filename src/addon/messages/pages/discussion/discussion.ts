@@ -2,6 +2,7 @@ import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { Platform } from '@ionic/angular/platform';
+import { sendAndHear } from '@classes/form-sending';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -248,7 +249,11 @@ export class AddonMessagesDiscussionPage
     this.scrollBottom = true;
     this.scrollToBottom();
     try {
-      const conversationId = await this.thread.sendMessage(text);
+      // The field is empty again, but its draft still has the message.
+      const conversationId = await sendAndHear(
+        () => this.draft?.save(),
+        () => this.thread.sendMessage(text),
+      );
       if (conversationId) {
         this.conversationId = conversationId;
         await this.fetchData();

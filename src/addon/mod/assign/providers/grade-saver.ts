@@ -99,9 +99,7 @@ export class AddonModAssignGradeSaver {
       const { userid } = submission;
       await this.helper.discardFeedbackPluginData(assign.id, userid, grading.feedback, siteId);
     }
-    const draft = await this.openDraft(graded, siteId);
-    draft.text = '';
-    await draft.save();
+    await (await this.openDraft(graded, siteId)).end();
   }
 
   /**

@@ -206,9 +206,7 @@ export class AddonModSurveyProvider {
   /** Reads the survey again after sending, so that it counts as answered offline too. */
   private async readAnew(row: AddonModSurveyStoredRow, siteId: string): Promise<void> {
     const { courseid, surveyid } = row;
-    const draft = await this.openDraft(surveyid, courseid, siteId);
-    draft.text = '';
-    await draft.save();
+    await (await this.openDraft(surveyid, courseid, siteId)).end();
     const site = await this.sites.getSite(siteId);
     await keepUntilReadBack(site, getAcceptedName(surveyid), true, () => this.isDoneOnSite(row, siteId));
   }

@@ -42,8 +42,7 @@ export class AddonModWorkshopKeptValues {
     }
   }
 
-  async forget(): Promise<void> {
-    this.draft.text = '';
-    await this.draft.save();
+  forget(): Promise<void> {
+    return this.draft.end();
   }
 }

@@ -160,7 +160,7 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
     id: number,
     siteId: string,
   ): Promise<void> {
-    const { workshopid, submissionid, action, content } = row;
+    const { workshopid, submissionid, action } = row;
     if (action === 'delete') {
       await this.invalidateWorkshopWSData(workshopid, siteId);
       // Unsent changes of the deleted submission are no longer needed.
@@ -169,9 +169,6 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
       return;
     }
     await this.readAnew(row, id, siteId, () => this.readSubmissionAnew(workshopid, id, siteId));
-    for (const params of [getSubmissionDraftParams(), getSubmissionDraftParams(submissionid)]) {
-      await this.dropDraft(row, content, SUBMISSION_FIELD, params, siteId);
-    }
   }
 
   /** Returns the user's submissions in a workshop: one or none. */

@@ -50,11 +50,7 @@ export class AddonNotesAddPage implements OnInit {
   protected readonly form = new CorePageForm({
     getElement: () => this.formElement,
     hasChanged: () => !!this.text,
-    clear: () => {
-      if (this.draft) {
-        this.draft.text = '';
-      }
-    },
+    getDraft: () => this.draft,
   });
   protected readonly close = (): void => void this.modal.dismiss();
 

@@ -41,11 +41,7 @@ export class CoreCommentsAddPage implements OnInit {
   protected readonly form = new CorePageForm({
     getElement: () => this.formElement,
     hasChanged: () => this.content !== this.savedContent,
-    clear: () => {
-      if (this.draft) {
-        this.draft.text = '';
-      }
-    },
+    getDraft: () => this.draft,
   });
   protected readonly close = (): void => void this.closeModal();
 

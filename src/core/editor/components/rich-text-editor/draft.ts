@@ -20,6 +20,8 @@ export interface FoundDraft {
 export class EditorDraft {
   /** The text of the field without the user's changes. */
   private original = '';
+  /** The text that was found or typed last. */
+  private text = '';
   private unsaved?: string;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -34,11 +36,14 @@ export class EditorDraft {
   /** Looks for an earlier draft, when the page has set the field's text. */
   async find(text: string): Promise<FoundDraft | undefined> {
     this.original = text;
+    this.text = '';
     this.drop();
     const draft = await this.store.findDraft(...this.name, this.siteId);
     if (!draft) {
       return undefined;
     }
+    // The user may have started typing meanwhile.
+    this.text ||= draft.drafttext;
     // Some pages set the field's text only after the page is shown.
     const isOutdated = !['', draft.originaltext, draft.drafttext].includes(text);
     if (!isOutdated) {
@@ -49,6 +54,7 @@ export class EditorDraft {
   }
 
   change(text: string): void {
+    this.text = text;
     this.unsaved = text;
     this.timer ??= setTimeout(() => void this.save(), SAVE_INTERVAL);
   }
@@ -73,9 +79,16 @@ export class EditorDraft {
     }
   }
 
+  /** Deletes the stored text while the outbox has it, and stores it again if it comes back. */
+  async setInOutbox(isThere: boolean): Promise<void> {
+    this.unsaved = isThere ? '' : this.text;
+    await this.save();
+  }
+
   /** Deletes the draft, because the text was sent or discarded. */
   async end(text: string): Promise<void> {
     this.original = text;
+    this.text = '';
     this.drop();
     await this.store.deleteDraft(...this.name, this.siteId);
   }

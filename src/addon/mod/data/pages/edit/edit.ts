@@ -69,6 +69,7 @@ export class AddonModDataEditPage implements OnInit {
   private readonly pageForm = new CorePageForm({
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged(),
+    getDraft: () => this.draft,
     clear: () => this.clear(),
     syncHold: this.syncHold,
   });
@@ -301,12 +302,8 @@ export class AddonModDataEditPage implements OnInit {
     );
   }
 
-  /** Deletes the draft and the temporary copies of files. */
+  /** Deletes the temporary copies of files. */
   private clear(): void {
-    if (this.draft) {
-      this.draft.text = '';
-      void this.draft.save();
-    }
     const values = this.form.getRawValue();
     for (const field of this.fields) {
       const files = this.fieldTypes.getFieldEditFiles(field, values, this.entry?.contents[field.id]);

@@ -15,6 +15,7 @@ import {
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { TranslateService } from '@ngx-translate/core';
+import { sendTyped } from '@classes/form-sending';
 import { Sight } from '@classes/sight';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFilesComponent } from '@components/files/files';
@@ -246,18 +247,20 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     this.isBusy = true;
     try {
       await this.holdSync();
-      const isSent = await this.helper.addReply(
-        {
-          postId,
-          discussionId: this.discussionId,
-          forum,
-          courseId: this.courseId!,
-          subject,
-          message,
-          files,
-          isprivatereply,
-        },
-        this.siteId,
+      const isSent = await sendTyped(this.events, this.formElement?.nativeElement, () =>
+        this.helper.addReply(
+          {
+            postId,
+            discussionId: this.discussionId,
+            forum,
+            courseId: this.courseId!,
+            subject,
+            message,
+            files,
+            isprivatereply,
+          },
+          this.siteId,
+        ),
       );
       this.domUtils.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
       this.setReplyFormData();

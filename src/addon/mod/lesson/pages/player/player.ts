@@ -434,11 +434,8 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   private async endDrafts(): Promise<void> {
     this.domUtils.triggerFormSubmittedEvent(this.questionForm?.form, !this.play!.offline, this.siteId);
-    if (this.draft) {
-      this.draft.text = '';
-      await this.draft.save();
-      this.draft = undefined;
-    }
+    await this.draft?.end();
+    this.draft = undefined;
   }
 
   /**

@@ -229,6 +229,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     try {
       const input = await this.readForm();
       const isOnSite = await this.saver.save(
+        this.formElement,
         timeSeen =>
           this.workshops.updateAssessment(
             workshop.id,

@@ -132,6 +132,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     const { workshops, workshopId, assessmentId, courseId, siteId, userId } = this;
     const { text, weight, grade } = evaluation.values;
     const isOnSite = await this.saver.save(
+      this.formElement,
       seen =>
         workshops.evaluateAssessment(workshopId, assessmentId, courseId, text, weight, grade, seen, siteId),
       evaluation.seen,

@@ -177,6 +177,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     const texts = [courseId, title, content, attachments] as const;
 
     return this.saver.save(
+      this.formElement,
       time =>
         submissionId
           ? workshops.updateSubmission(workshopId, submissionId, ...texts, time, siteId)

@@ -251,6 +251,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     const { workshops, workshop, submissionId, courseId, siteId } = this;
     const { text, published, grade } = evaluation.values;
     const isOnSite = await this.saver.save(
+      this.formElement,
       seen =>
         workshops.evaluateSubmission(
           workshop.id,
