@@ -12,15 +12,18 @@ let lastScreen = 0;
 export class CoreSyncHold {
   private readonly blocks = inject(CoreSyncProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  // A page can be open twice, and closing one must not unblock the item of the other.
-  private readonly operation = `screen-${++lastScreen}`;
   private id?: string | number;
   private isOver = false;
 
-  /** @param component Identifies the item, together with its id. */
+  /**
+   * @param component Identifies the item, together with its id.
+   * @param name Pages with the same name share one lock, which ends with the first of them. By default, each page has its
+   * own: the same form can be open twice, and closing one must not unblock the item of the other.
+   */
   constructor(
     private readonly component: string,
     private readonly sync: Pick<CoreSyncBaseProvider, 'leaveToScreen'>,
+    private readonly name = `screen-${++lastScreen}`,
   ) {
     inject(DestroyRef).onDestroy(() => this.end());
   }
@@ -31,7 +34,7 @@ export class CoreSyncHold {
       return;
     }
     this.id = id;
-    this.blocks.blockOperation(this.component, id, this.operation, this.siteId);
+    this.blocks.blockOperation(this.component, id, this.name, this.siteId);
     await this.sync.leaveToScreen(id, this.siteId);
   }
 
@@ -40,7 +43,7 @@ export class CoreSyncHold {
     const { id } = this;
     this.id = undefined;
     if (id !== undefined) {
-      this.blocks.unblockOperation(this.component, id, this.operation, this.siteId);
+      this.blocks.unblockOperation(this.component, id, this.name, this.siteId);
     }
   }
 
