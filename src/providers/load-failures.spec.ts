@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { CoreNavComponent } from '@components/nav/nav';
+import { CoreAppProvider } from './app';
 import { injectLoadFailureTeller } from './load-failures';
 import { CorePageLoader } from './navigator/page-loader';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -41,4 +42,17 @@ it('reports a failed request only while its page is open', async () => {
   expect([told(first), told(second)]).toEqual([false, true]);
   await stack.pop();
   expect([told(first), told(second)]).toEqual([true, false]);
+});
+
+it('closes the message about a missing connection when there is one again', async () => {
+  const dismiss = vi.fn();
+  const showErrorModalDefault = vi.fn(async () => ({ dismiss }));
+  TestBed.configureTestingModule({
+    providers: [{ provide: CoreDomUtilsProvider, useValue: { showErrorModalDefault } }],
+  });
+  vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+  TestBed.createComponent(TestPage).componentInstance.tellLoadFailure('No connection', '');
+  await vi.waitUntil(() => showErrorModalDefault.mock.calls.length);
+  window.dispatchEvent(new Event('online'));
+  await vi.waitUntil(() => dismiss.mock.calls.length);
 });

@@ -1,6 +1,8 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
+import { take } from 'rxjs';
 import { untilOnScreen } from '@classes/pause';
 import { isShowingAgain } from '@classes/site/reading';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from './app';
 import { CoreDisplayableError, CoreDomUtilsProvider } from './utils/dom';
 
@@ -24,12 +26,14 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
   const domUtils = inject(CoreDomUtilsProvider);
   const destroyRef = inject(DestroyRef);
   const element: HTMLElement = inject(ElementRef).nativeElement;
+  const network = inject(CoreDeviceNetwork);
 
   return async (error, text) => {
     if (isShowingAgain()) {
       return;
     }
-    if (!app.isOnline()) {
+    const isOffline = !app.isOnline();
+    if (isOffline) {
       // If the page shows `core-load-failure` instead of its contents, that already says that it needs a connection.
       await untilOnScreen();
       if (element.querySelector('core-load-failure')) {
@@ -37,7 +41,14 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
       }
     }
     if (!destroyRef.destroyed && !isLeft(element)) {
-      void domUtils.showErrorModalDefault(error, text, true);
+      const message = domUtils.showErrorModalDefault(error, text, true);
+      if (isOffline) {
+        // When there is a connection again, the page loads by itself, and later messages would lie on top of this one.
+        network
+          .onConnect()
+          .pipe(take(1))
+          .subscribe(async () => (await message)?.dismiss());
+      }
     }
   };
 }
