@@ -1,6 +1,11 @@
 // Builds the app for production. Arguments are passed on to the build, such as `--define "ORVANE_SITE_URL='/site/'"`.
-import { buildAssets } from './build-assets.mjs';
-import { buildApp } from './lib/build-app.mjs';
+import { ensurePackages } from './lib/packages.mjs';
+
+ensurePackages();
+
+// Imported only now, because these need the installed packages.
+const { buildAssets } = await import('./build-assets.mjs');
+const { buildApp } = await import('./lib/build-app.mjs');
 
 await buildAssets();
 await buildApp(...process.argv.slice(2));
