@@ -19,6 +19,9 @@ export const TYPES = {
   '.woff2': 'font/woff2',
 };
 
+/** The end of a name that contains a hash of the contents: such a file never changes. */
+export const HASHED = /-[A-Z0-9]{8}\.\w+$/;
+
 /**
  * Serves the built app, and forwards requests below /site/ to the development site. So both have the same origin, which
  * some pages of the site need to be shown inside the app.
@@ -46,11 +49,9 @@ async function sendFile(path, answer) {
     answer.writeHead(404).end('Not found');
     return;
   }
-  // The contents of files with a hash in their names never change.
-  const lasting = /-[A-Z0-9]{8}\.\w+$/.test(file);
   answer.writeHead(200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
-    'Cache-Control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'Cache-Control': HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache',
   });
   createReadStream(file)
     .on('error', () => answer.destroy())

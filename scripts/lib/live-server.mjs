@@ -14,6 +14,9 @@ export async function serveSources({ port, sitePort }) {
     pathRewrite: { '^/site': '' },
   };
   await writeFile(PROXY_CONFIG, JSON.stringify({ '/site/': site }));
+  // Otherwise a browser that has cached a built app would go on with that one.
+  const nothing = { version: '', files: [], packs: [], chosenTexts: [] };
+  await writeFile('.generated/app-files.json', JSON.stringify(nothing));
   watch('src', { recursive: true }, (_event, file) => {
     if (/\blang\b.*\.json$/.test(file)) {
       writeTexts().catch(error => console.error(error.message));

@@ -8,7 +8,7 @@ const OPEN_FILES = 16;
  */
 export async function inParallel<T>(
   items: T[],
-  work: (item: T) => Promise<void>,
+  work: (item: T) => Promise<unknown>,
   limit = OPEN_FILES,
 ): Promise<void> {
   const remaining = [...items];
