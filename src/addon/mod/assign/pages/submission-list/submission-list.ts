@@ -36,6 +36,7 @@ const ROWS_AT_ONCE = 9;
 export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly assigns = inject(AddonModAssignProvider);
+  private readonly offline = inject(AddonModAssignOfflineProvider);
   private readonly reader = inject(AddonModAssignListReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
@@ -72,9 +73,11 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   private readonly status?: string = this.params.get('status');
   private readonly gradedObserver = inject(CoreEventsProvider).on<AddonModAssignSubmissionEventData>(
     AddonModAssignProvider.GRADED_EVENT,
-    ({ assignmentId }) => {
-      if (assignmentId === this.list?.assign.id) {
+    ({ assignmentId, userId }) => {
+      const { list } = this;
+      if (assignmentId === list?.assign.id) {
         void this.contents.load();
+        void this.removeGraded(userId, list);
       }
     },
     this.siteId,
@@ -115,6 +118,19 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
     });
     if (isOpen) {
       this.selectedSubmissionId = submitid;
+    }
+  }
+
+  /**
+   * Removes a submission that needs no grade any more, without waiting for the site: by then, the grader may be tapping the next
+   * row, which would move up.
+   */
+  private async removeGraded(userId: number, list: AddonModAssignSubmissionList): Promise<void> {
+    const { id, markingworkflow } = list.assign;
+    // In a marking workflow, only the site knows whether the grade is final.
+    const mayLeave = this.status === AddonModAssignProvider.NEED_GRADING && !markingworkflow;
+    if (mayLeave && !(await this.offline.findGrade(id, userId, this.siteId))) {
+      list.submissions = list.submissions.filter(({ submitid }) => submitid !== userId);
     }
   }
 }
