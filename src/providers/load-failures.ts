@@ -14,6 +14,19 @@ export function isLeft(element: Element): boolean {
   return !!element.closest(OUT_OF_SIGHT);
 }
 
+/** The class of an element while `tryAgain` runs. */
+export const TRYING_AGAIN = 'core-trying-again';
+
+/** Loads contents that couldn't be loaded. Until that ends, each `core-load-failure` inside of the element is a spinner. */
+export async function tryAgain(element: Element, load: () => unknown): Promise<void> {
+  element.classList.add(TRYING_AGAIN);
+  try {
+    await load();
+  } finally {
+    element.classList.remove(TRYING_AGAIN);
+  }
+}
+
 /** @param text Translation key, for an error without a message. */
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 

@@ -1,5 +1,6 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, ElementRef, inject } from '@angular/core';
 import { CoreEventsProvider } from './events';
+import { tryAgain } from './load-failures';
 import { CoreSitesProvider } from './sites';
 
 /**
@@ -7,10 +8,11 @@ import { CoreSitesProvider } from './sites';
  * is created. The page has to keep typed text.
  */
 export function reloadWhenSessionIsBack(reload: () => unknown): void {
+  const element: HTMLElement = inject(ElementRef).nativeElement;
   const siteId = inject(CoreSitesProvider).getCurrentSiteId();
   const events = inject(CoreEventsProvider);
   const observers = [CoreEventsProvider.SESSION_BACK, CoreEventsProvider.LATE_ANSWERS].map(name =>
-    events.on(name, () => void reload(), siteId),
+    events.on(name, () => void tryAgain(element, reload), siteId),
   );
   inject(DestroyRef).onDestroy(() => observers.forEach(observer => observer.off()));
 }
