@@ -94,6 +94,16 @@ it('opens the last version if the server doesn’t answer', async () => {
   expect(await read('')).toBe('page 1');
 });
 
+it('replaces the files of earlier apps, which cached the front page by itself', async () => {
+  const list = { version: '0', files: ['index.html'], packs: [], chosenTexts: [] };
+  const cache = await caches.open('app');
+  await cache.put(`${SCOPE}app-files.json`, Response.json(list));
+  await cache.put(`${SCOPE}index.html`, new Response('page 0'));
+  files = new AppFiles(SCOPE);
+  publish('2');
+  expect(await read('')).toBe('page 2');
+});
+
 it('includes the player for contents if a part of it was used before', async () => {
   expect(await read('h5p/a.js')).toBe('a');
   publish('2');

@@ -125,17 +125,13 @@ export class AppFiles {
 
   /** Returns a file that is cached. */
   private async find(file: string): Promise<Response | undefined> {
-    const single = await caches.match(this.absolute(file), { cacheName: CACHE });
-    if (single) {
-      return single;
-    }
     this.lists ??= this.readLists();
     const lists = await this.lists;
     // Without a hash in its name, a file has other contents in the previous version.
     const packs = (HASHED.test(file) ? lists : lists.slice(0, 1)).flatMap(list => list.packs);
     const pack = packs.find(({ places }) => Object.hasOwn(places, file));
     if (!pack) {
-      return undefined;
+      return caches.match(this.absolute(file), { cacheName: CACHE });
     }
     const [type, start, end] = pack.places[file]!;
 
