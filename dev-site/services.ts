@@ -70,7 +70,8 @@ async function callWithToken({ request, answer, state, root }: Exchange): Promis
   const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
   // A request may contain several calls, so look for the names in its parameters.
   const call = JSON.stringify({ wsfunction, params });
-  while (state.controls.hold.some(name => call.includes(`"${name}"`))) {
+  // After a failed test, nobody removes the names any more, and the run would never end.
+  while (!answer.destroyed && state.controls.hold.some(name => call.includes(`"${name}"`))) {
     await wait(20);
   }
   if (state.controls.busy > 0) {

@@ -21,6 +21,11 @@ export class CoreTextDraft {
     this.stored.change(text);
   }
 
+  /** Stores a text that the field no longer shows, because it is being sent. The next change of the field replaces it. */
+  hold(text: string): void {
+    this.stored.change(text);
+  }
+
   /** Loads the text that was typed before the app was closed. Never rejects. */
   async read(): Promise<this> {
     this.written = (await this.stored.find('').catch(() => undefined))?.text ?? '';

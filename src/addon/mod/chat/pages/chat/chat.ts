@@ -144,15 +144,15 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
   /** @param text HTML. */
   async sendMessage(text: string): Promise<void> {
     const message = this.room.note(text);
-    if (await this.send(text)) {
-      void this.draft!.save();
-
-      return;
-    }
+    const draft = this.draft!;
+    draft.hold(toPlainText(text));
+    const isSent = await this.send(text);
     // The user may already be writing the next message.
-    this.draft!.text = [toPlainText(text), this.draft!.text].filter(Boolean).join('\n');
-    this.lost = { message, text: this.draft!.text };
-    void this.draft!.save();
+    draft.text = [isSent ? '' : toPlainText(text), draft.text].filter(Boolean).join('\n');
+    if (!isSent) {
+      this.lost = { message, text: draft.text };
+    }
+    void draft.save();
   }
 
   /** Enters the room again after the site has refused a request. */
