@@ -32,7 +32,7 @@ export async function sendTyped<T>(
   events: CoreEventsProvider,
   form: Element | undefined,
   send: () => Promise<T>,
-  draft?: CoreFormDraft,
+  draft?: Pick<CoreFormDraft, 'setInOutbox'>,
 ): Promise<T> {
   const tell = (isThere: boolean): void => {
     draft?.setInOutbox(isThere);

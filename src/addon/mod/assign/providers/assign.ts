@@ -52,6 +52,8 @@ export interface AddonModAssignSubmissionEventData {
   submissionId: number;
   /** The id of the submission's user. */
   userId: number;
+  /** For `GRADED_EVENT`: whether there is a grade now, and not only a comment. */
+  hasGrade?: boolean;
 }
 
 /**

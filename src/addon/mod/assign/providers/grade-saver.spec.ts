@@ -70,7 +70,10 @@ beforeEach(() => {
       { provide: AddonModAssignGradingReader, useValue: { readGrade: ({ grade }: any) => Number(grade) } },
       { provide: AddonModAssignHelperProvider, useValue: helper },
       { provide: CoreDomUtilsProvider, useValue: { showConfirm, showModalLoading } },
-      { provide: CoreTextDrafts, useValue: { open: async () => ({ end: async () => undefined }) } },
+      {
+        provide: CoreTextDrafts,
+        useValue: { open: async () => ({ end: async () => undefined, setInOutbox: () => undefined }) },
+      },
     ],
   });
 });

@@ -6,7 +6,7 @@ type Changes = Record<string, [before: unknown, value: unknown]>;
 
 /** Keeps the unsaved values of an assessment, even if the app is closed. */
 export class AddonModWorkshopKeptValues {
-  constructor(private readonly draft: CoreTextDraft) {}
+  constructor(readonly draft: CoreTextDraft) {}
 
   private get changes(): Changes[] {
     return this.draft.text ? JSON.parse(this.draft.text) : [];

@@ -1,5 +1,5 @@
 import { ElementRef, Injectable, inject } from '@angular/core';
-import { sendTyped } from '@classes/form-sending';
+import { CoreFormDraft, sendTyped } from '@classes/form-sending';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -15,6 +15,7 @@ export class AddonModWorkshopSaver {
    *
    * @param seen Identifies the version that was opened.
    * @param findCurrent Returns the same for the version that is on the site now.
+   * @param draft That of the fields outside an editor.
    * @returns Whether the site has it already. If not, it is stored until it can be sent.
    */
   async save<Seen>(
@@ -22,9 +23,10 @@ export class AddonModWorkshopSaver {
     send: (seen: Seen) => Promise<boolean>,
     seen: Seen,
     findCurrent: () => Promise<Seen>,
+    draft?: CoreFormDraft,
   ): Promise<boolean> {
     try {
-      return await this.send(form, () => send(seen));
+      return await this.send(form, draft, () => send(seen));
     } catch (error: any) {
       if (error?.errorcode !== CORE_WORK_OUTDATED) {
         throw error;
@@ -32,16 +34,17 @@ export class AddonModWorkshopSaver {
     }
     await this.domUtils.showConfirm({ key: 'core.confirmreplace' });
 
-    return this.send(form, async () => send(await findCurrent()));
+    return this.send(form, draft, async () => send(await findCurrent()));
   }
 
   private async send(
     form: ElementRef<HTMLFormElement> | undefined,
+    draft: CoreFormDraft | undefined,
     run: () => Promise<boolean>,
   ): Promise<boolean> {
     const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
-      return await sendTyped(this.events, form?.nativeElement, run);
+      return await sendTyped(this.events, form?.nativeElement, run, draft);
     } finally {
       void modal.dismiss();
     }

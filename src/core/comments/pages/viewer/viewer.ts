@@ -227,8 +227,12 @@ export class CoreCommentsViewerPage implements OnInit {
     this.showDelete = !this.showDelete;
   }
 
-  /** Opens the form, with the unsent comment if there is one. */
-  async addComment(event: Event): Promise<void> {
+  /**
+   * Opens the form, with the unsent comment if there is one.
+   *
+   * @param isNew Whether the user would also write a new one, if the unsent comment has just been sent.
+   */
+  async addComment(event: Event, isNew = false): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
     const wasWaiting = !!this.offlineComment;
@@ -238,9 +242,12 @@ export class CoreCommentsViewerPage implements OnInit {
       await this.loadOfflineWork();
       if (wasWaiting && !this.offlineComment) {
         // The comment has just been sent.
-        await this.fetchComments(false);
+        const loading = this.fetchComments(false);
+        if (!isNew) {
+          await loading;
 
-        return;
+          return;
+        }
       }
       const { contextLevel, instanceId, componentName, itemId, area } = this;
       const modal = await this.navigator.openModal<CoreCommentsAddedData>('CoreCommentsAddPage', {

@@ -32,7 +32,7 @@ import { AddonModAssignGradeSaver, AddonModAssignGraded } from '../../providers/
 import { AddonModAssignGradingReader } from '../../providers/grading-reader';
 import { AddonModAssignHelperProvider } from '../../providers/helper';
 import { AddonModAssignOfflineProvider } from '../../providers/offline';
-import { getLastFeedback } from '../../providers/rules';
+import { NO_GRADE, getLastFeedback } from '../../providers/rules';
 import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
 import { AddonModAssignSyncProvider } from '../../providers/sync';
@@ -348,7 +348,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     this.lastLoad++;
     try {
       if (await this.gradeSaver.save(graded, siteId)) {
-        this.announce(AddonModAssignProvider.GRADED_EVENT);
+        const { grade, gradeInfo } = graded.grading;
+        const hasGrade = this.gradingReader.readGrade(grade, gradeInfo.grade) !== NO_GRADE;
+        this.announce(AddonModAssignProvider.GRADED_EVENT, hasGrade);
         // Unsent grades of other users can be sent after the form is closed or loaded again.
         void this.sync.syncAssign(graded.assign.id, siteId).catch(() => undefined);
       }
@@ -415,11 +417,12 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     }
   }
 
-  private announce(event: string): void {
+  private announce(event: string, hasGrade?: boolean): void {
     const data: AddonModAssignSubmissionEventData = {
       assignmentId: this.view!.assign.id,
       submissionId: this.submission.id,
       userId: this.submission.userid,
+      hasGrade,
     };
     this.events.trigger(event, data, this.siteId);
   }

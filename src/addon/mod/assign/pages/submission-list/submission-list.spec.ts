@@ -70,7 +70,7 @@ it('a graded submission leaves the list before the site has answered', async () 
   await server.control({ hold: [LIST_PARTICIPANTS] });
   TestBed.inject(CoreEventsProvider).trigger(
     AddonModAssignProvider.GRADED_EVENT,
-    { assignmentId: REPORT.instance, userId: IREM },
+    { assignmentId: REPORT.instance, userId: IREM, hasGrade: true },
     TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
   );
   await vi.waitUntil(() => getIds().length === 1);

@@ -73,11 +73,13 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   private readonly status?: string = this.params.get('status');
   private readonly gradedObserver = inject(CoreEventsProvider).on<AddonModAssignSubmissionEventData>(
     AddonModAssignProvider.GRADED_EVENT,
-    ({ assignmentId, userId }) => {
+    ({ assignmentId, userId, hasGrade }) => {
       const { list } = this;
       if (assignmentId === list?.assign.id) {
         void this.contents.load();
-        void this.removeGraded(userId, list);
+        if (hasGrade) {
+          void this.removeGraded(userId, list);
+        }
       }
     },
     this.siteId,

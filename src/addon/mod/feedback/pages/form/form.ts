@@ -277,11 +277,14 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
       // Unsent answers of other pages have to reach the site first.
       await this.sync.syncFeedback(id, siteId).catch(() => undefined);
     }
+    const others = { ...this.typed };
+    delete others[currentPage];
     const result = await sendTyped(
       this.events,
       undefined,
       () => this.feedbacks.processPage(id, currentPage, responses, goPrevious, hasErrors, courseId, siteId),
-      this.draft,
+      // Answers of other pages stay in the draft.
+      { setInOutbox: isThere => this.saveDraft(isThere ? others : this.typed) },
     );
     const next = parseInt(String(result.jumpto), 10);
     if (!result.completed && (Number.isNaN(next) || next === currentPage)) {
@@ -316,8 +319,8 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     await this.fetchAccessData();
   }
 
-  private async saveDraft(): Promise<void> {
-    this.draft!.text = Object.keys(this.typed).length ? JSON.stringify(this.typed) : '';
+  private async saveDraft(typed = this.typed): Promise<void> {
+    this.draft!.text = Object.keys(typed).length ? JSON.stringify(typed) : '';
     await this.draft!.save();
   }
 

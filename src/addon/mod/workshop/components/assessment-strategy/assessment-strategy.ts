@@ -250,6 +250,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
 
           return timemodified;
         },
+        this.kept?.draft,
       );
       this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
     } catch (error) {
