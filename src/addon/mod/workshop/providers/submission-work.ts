@@ -168,7 +168,13 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
 
       return;
     }
-    await this.readAnew(row, id, siteId, () => this.readSubmissionAnew(workshopid, id, siteId));
+    await this.readAnew(row, id, siteId, () =>
+      Promise.all([
+        this.readSubmissionAnew(workshopid, id, siteId),
+        // Without a connection, the first page would show the previous version, or offer to add a submission again.
+        this.getSubmissions(workshopid, 0, 0, false, true, siteId),
+      ]),
+    );
   }
 
   /** Returns the user's submissions in a workshop: one or none. */

@@ -216,11 +216,12 @@ describe('workshops', () => {
     expect(text).toContain('On the bus');
   });
 
-  it('without a connection, show the last sent version in the form', async () => {
+  it('without a connection, show the last sent version on the first page and in the form', async () => {
     await workshops.getSubmissionToEdit(GREEN, LEAVES);
     await change('At home');
     await readBack('submission', LEAVES);
     isOnline.mockReturnValue(false);
+    expect((await getShown())!.title).toBe('At home');
     expect((await workshops.getSubmissionToEdit(GREEN, LEAVES)).title).toBe('At home');
   });
 
