@@ -33,9 +33,7 @@ testOfflineWork({
         }),
       read: async site => (await readMade(site)).at(-1)?.name,
       versions: [undefined, 'Version 1', 'Version 2'],
-      copies: {
-        count: async site => (await readMade(site)).length,
-      },
+      readAll: async site => (await readMade(site)).map(({ name }) => name),
       discard: site => calendar.discardEvent(NEW_EVENT, site.getId()),
     };
   },
@@ -69,6 +67,7 @@ testOfflineWork({
     return {
       ...describeEvents(),
       sentWith: DELETE_EVENTS,
+      isOnce: true,
       begin: async () => {
         events = await readOwnEvents(TestBed.inject(CoreSitesProvider).getCurrentSite()!);
       },

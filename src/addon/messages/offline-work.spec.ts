@@ -53,9 +53,7 @@ function describeMessages(place: AddonMessagesPlace): Omit<OfflineWorkKind, 'edi
       (await TestBed.inject(AddonMessagesOfflineProvider).getAllMessages(site.getId())).length,
     read: async site => (await readOwn(site)).at(-1),
     versions: [undefined, 'Version 1', 'Version 2'],
-    copies: {
-      count: async site => (await readOwn(site)).length,
-    },
+    readAll: readOwn,
     discard: async site => {
       const [waiting] = await messages.getWaitingMessages(place, site.getId());
 

@@ -32,9 +32,7 @@ testOfflineWork({
       // The newest comes first.
       read: async site => (await readOwn(site))[0],
       versions: [undefined, 'Version 1', 'Version 2'],
-      copies: {
-        count: async site => (await readOwn(site)).length,
-      },
+      readAll: readOwn,
       discard: async site => {
         const [waiting] = await TestBed.inject(AddonNotesOfflineProvider).getNotesForCourse(
           BIOLOGY,
@@ -52,6 +50,7 @@ testOfflineWork({
     return {
       users: ['teacher', 'kemal'],
       sentWith: DELETE_NOTES,
+      isOnce: true,
       begin: async () => (shown = (await notes.getNotes(HISTORY)).personal),
       edit: version => notes.deleteNote(shown[version - 1], HISTORY),
       synchronize: site => synchronize(HISTORY, site),

@@ -25,6 +25,7 @@ testOfflineWork({
     return {
       sentWith: PROCESS_PAGE,
       isNewEachTime: true,
+      isOnce: true,
       begin: async () => {
         await useTestFiles();
         const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();

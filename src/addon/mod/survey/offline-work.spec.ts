@@ -18,6 +18,7 @@ testOfflineWork({
 
     return {
       sentWith: SUBMIT_ANSWERS,
+      isOnce: true,
       edit: version =>
         surveys.submitAnswers(SURVEYS[version - 1], 'Survey', HISTORY, [{ key: 'q41', value: 'The sea' }]),
       synchronize: async site =>

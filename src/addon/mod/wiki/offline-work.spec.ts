@@ -20,6 +20,7 @@ testOfflineWork({
 
     return {
       sentWith: NEW_PAGE,
+      isOnce: true,
       edit: version => {
         const site = TestBed.inject(CoreSitesProvider).getCurrentSite()!;
 
