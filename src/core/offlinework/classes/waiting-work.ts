@@ -322,6 +322,9 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
         : { ...(await this.store.toPiece(row, files)), storedVersion: waiting?.version };
       // It may already have been sent after another tap, or have been changed or discarded by the user.
       const delivered = piece && (await this.sender.send(piece, siteId));
+      if (delivered && !author.isWaiting) {
+        await this.noteLate(piece!, siteId).catch(() => undefined);
+      }
 
       const isKept = !delivered && !!(await this.store.find(follow(row), siteId));
 
@@ -349,6 +352,18 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
       }
 
       return { isKept: true };
+    }
+  }
+
+  /**
+   * Remembers a version that a slow site has accepted after its author had continued. They may have opened the form again
+   * before that: what they save there must not be refused because the site has this version.
+   */
+  private async noteLate({ row, version }: CoreWorkPiece<Row>, siteId: string): Promise<void> {
+    // If a newer version is waiting, this one is still remembered.
+    if (this.kind.findChange && !(await this.store.find(row, siteId))) {
+      const key = this.store.getKey(row);
+      await this.sent.save(this.kind.table, { key, versions: [{ row, version }] }, siteId);
     }
   }
 

@@ -58,7 +58,7 @@ export interface CoreWorkKind<Row, Answer> {
    * a message: the row is then refused with it. A form can ask the user, and add a row that takes the change into
    * account.
    *
-   * @param sent Versions that this device has sent without getting an answer.
+   * @param sent Versions that this device has sent without getting an answer, or with a late one.
    */
   findChange?(row: Row, sent: readonly Row[], siteId: string): Promise<string | undefined>;
   /**
