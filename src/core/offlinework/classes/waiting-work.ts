@@ -360,7 +360,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
    * before that: what they save there must not be refused because the site has this version.
    */
   private async noteLate({ row, version }: CoreWorkPiece<Row>, siteId: string): Promise<void> {
-    // If a newer version is waiting, this one is still remembered.
+    // A newer version that is waiting remembers this one itself.
     if (this.kind.findChange && !(await this.store.find(row, siteId))) {
       const key = this.store.getKey(row);
       await this.sent.save(this.kind.table, { key, versions: [{ row, version }] }, siteId);
