@@ -53,7 +53,10 @@ export function answerTests(request: IncomingMessage, answer: ServerResponse): v
 
 function respond(state: SiteState, prefix: string, request: IncomingMessage, answer: ServerResponse): void {
   handle(state, prefix, request, answer).catch(error => {
-    process.stderr.write(`${(error as Error).stack}\n`);
+    // Closing the app during a request is no fault of the site.
+    if (error.code !== 'ECONNRESET') {
+      process.stderr.write(`${(error as Error).stack}\n`);
+    }
     answer.destroy();
   });
 }
