@@ -143,6 +143,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     const draft = this.draft!;
     draft.hold(toPlainText(text));
     const isSent = await this.send(text);
+    draft.hold('');
     // The user may already be writing the next message.
     draft.text = [isSent ? '' : toPlainText(text), draft.text].filter(Boolean).join('\n');
     if (!isSent) {
