@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openMore, waitForHome, waitForSilence } from './app';
+import { goOffline, logIn, openMore, waitForHome } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -14,8 +14,6 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       site.control({ refuse: { gradereport_overview_get_course_grades: 'dmlreadexception' } });
       await openTab(page, 'Grades');
       await page.getByRole('button', { name: 'OK' }).click();
-      // After a failure, a page loads once more by itself.
-      await waitForSilence(site);
       site.control({ refuse: {} });
       await page.getByRole('button', { name: 'Try again' }).click();
       await page.locator('page-core-grades-courses').getByText('Biology').click();
