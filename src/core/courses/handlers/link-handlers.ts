@@ -54,7 +54,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
       }
     } catch (error) {
       await modal.dismiss();
-      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
     }
   }
 }

@@ -37,7 +37,7 @@ export class CoreCoursesEnrolPushClickHandler implements CorePushNotificationsCl
       const page = isAboutUsers || enrolled ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage';
       await this.loginHelper.redirect(page, params, site);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
     } finally {
       void modal.dismiss();
     }

@@ -243,7 +243,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
       if (isLatest()) {
         // Without sections there must be a way to try again, even if the format has its own refresher.
         this.displayRefresher ||= !this.sections;
-        this.tellLoadFailure(error, 'core.course.couldnotloadsectioncontent');
+        this.tellLoadFailure(error, 'core.errorloadingcontent');
       }
     } finally {
       this.dataLoaded ||= isLatest();
