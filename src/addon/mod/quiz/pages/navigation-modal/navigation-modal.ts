@@ -18,7 +18,6 @@ const ICONS: Record<string, [name: string, color: string] | undefined> = {
 @Component({
   selector: 'page-addon-mod-quiz-navigation-modal',
   templateUrl: './navigation-modal.html',
-  styles: '.ion-color-warning { font-weight: 600; }',
   imports: [CoreModalHeaderComponent, NgTemplateOutlet, PAGE_PARTS],
 })
 export class AddonModQuizNavigationModalPage {
