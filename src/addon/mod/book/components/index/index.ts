@@ -118,7 +118,6 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
   /** Loads the settings of the book. If this fails, the book can still be read. */
   private async loadBook(): Promise<void> {
     this.book = await this.books.getBook(this.courseId!, this.module!.id);
-    this.description = this.book.intro || this.module!.description;
     this.displayNavBar = this.book.navstyle !== NO_ARROWS;
     this.displayTitlesInNavBar = this.book.navstyle === ARROWS_WITH_TITLES;
     this.dataRetrieved.emit(this.book);

@@ -51,7 +51,6 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     const chat = await this.chats.getChat(this.courseId!, this.module!.id);
     this.sessionsAvailable = await this.chats.areSessionsAvailable();
     this.chat = chat;
-    this.description = chat.intro || this.description;
     const next = chat.chattime ?? 0;
     this.chatInfo = next > this.timeUtils.timestamp() ? this.timeUtils.userDate(next * 1000) : '';
     this.dataRetrieved.emit(chat);

@@ -81,7 +81,6 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     folder: { name: string; intro?: string; description?: string },
     { contents }: CoreCourseModuleData,
   ): void {
-    this.description = folder.intro || folder.description;
     this.dataRetrieved.emit(folder);
     this.contents = this.helper.formatContents(contents);
   }

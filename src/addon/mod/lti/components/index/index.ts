@@ -34,7 +34,6 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
 
   protected override async fetchContent(): Promise<void> {
     this.lti = await this.tools.getLti(this.courseId!, this.module!.id);
-    this.description = this.lti.intro;
     this.dataRetrieved.emit(this.lti);
   }
 

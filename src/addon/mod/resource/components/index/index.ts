@@ -82,14 +82,12 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
     const { id } = this.module!;
     if (!this.canGetResource) {
       const module = await this.courseProvider.getModule(id, this.courseId);
-      this.description = module.description;
       this.dataRetrieved.emit(module);
 
       return undefined;
     }
 
     const resource = await this.service.getResourceData(this.courseId!, id);
-    this.description = resource.intro || this.module!.description;
     const { printintro = true } = this.textUtils.unserialize(resource.displayoptions) ?? {};
     this.displayDescription = isOn(printintro);
     this.dataRetrieved.emit(resource);

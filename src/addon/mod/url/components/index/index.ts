@@ -69,7 +69,6 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     this.url = url;
     this.name = record?.name || module.name;
     if (record) {
-      this.description = record.intro;
       this.dataRetrieved.emit(record);
     }
     this.chooseDisplay(this.service.getFinalDisplayType(record));
