@@ -20,6 +20,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { decodeHTMLEntities, formatHtmlLines } from '@providers/utils/text/html';
+import { parseRecord } from '@providers/utils/text/plain';
 import {
   AddonModGlossaryAddedData,
   AddonModGlossaryCategory,
@@ -98,6 +99,17 @@ export class AddonModGlossaryEditPage implements OnInit {
   /** In milliseconds. It is part of the key, so sending the form again replaces the same entry. */
   private readonly created = this.waiting?.timecreated ?? Date.now();
   private originalData = { texts: '', files: this.attachments };
+
+  /** All but the definition, for its draft. */
+  protected get otherFields(): string {
+    const { concept, options } = this;
+
+    return JSON.stringify({ concept, options });
+  }
+
+  protected set otherFields(draft: string) {
+    Object.assign(this, parseRecord(draft));
+  }
 
   ngOnInit(): void {
     void this.load();
