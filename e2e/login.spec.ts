@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { answerSecurityQuestion, closeWindow, getField, logIn, openMore, typeCredentials } from './app';
+import {
+  answerSecurityQuestion,
+  closeWindow,
+  getField,
+  goBack,
+  logIn,
+  openMore,
+  typeCredentials,
+} from './app';
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
@@ -293,6 +301,9 @@ test('a new account needs an age, a security question and a confirmation', async
   await expectAccessible(page);
 
   await describeAccount(page);
+  await goBack(page);
+  await expect(page.getByRole('alertdialog')).toContainText('What you changed will be lost.');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
   await getField(page, 'Email address (again)').fill('Mira@example.org');
   await expect(page.getByText('The two addresses differ.')).toBeVisible();
   await getField(page, 'Email address (again)').fill('mira@example.org');

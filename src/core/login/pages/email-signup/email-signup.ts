@@ -9,6 +9,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import type { AutocompleteTypes } from '@ionic/core';
 import { TranslateService } from '@ngx-translate/core';
+import { CorePageForm } from '@classes/page-form';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -17,7 +18,7 @@ import { CoreUserProfileFieldComponent } from '@core/user/components/profile-fie
 import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
 import { compareTexts } from '@providers/lang/lists';
 import { injectLoadFailureTeller } from '@providers/load-failures';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -65,7 +66,6 @@ const MISSING_NAMES: Record<string, string> = {
   ],
 })
 export class CoreLoginEmailSignupPage implements OnInit {
-  private readonly navCtrl = inject(CoreNavStack);
   private readonly sites = inject(CoreSitesProvider);
   private readonly ws = inject(CoreWSProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
@@ -147,7 +147,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
   };
   namefieldsErrors: Record<string, CoreFormErrorMessages> = {};
 
-  private isSending = false;
+  private readonly form = new CorePageForm({
+    getElement: () => this.signupFormElement,
+    hasChanged: () => this.signupForm.dirty,
+  });
 
   constructor() {
     const messages = this.loginHelper.getErrorMessages.bind(this.loginHelper);
@@ -163,6 +166,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
   ngOnInit(): Promise<void> {
     return this.load();
+  }
+
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   async load(): Promise<void> {
@@ -233,12 +240,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
       return;
     }
-    // The Enter key and a tap on the button may both submit the form.
-    if (this.isSending) {
-      return;
-    }
-    this.isSending = true;
-    await this.sendAccount().finally(() => (this.isSending = false));
+    await this.form.send('core.login.usernotaddederror', async () => {
+      if (await this.loginHelper.maySendPassword(this.siteUrl)) {
+        await this.form.cover(() => this.sendAccount());
+      }
+    });
   }
 
   /** Loads the fields that the site requires for a new user. */
@@ -262,24 +268,9 @@ export class CoreLoginEmailSignupPage implements OnInit {
   }
 
   private async sendAccount(): Promise<void> {
-    if (!(await this.loginHelper.maySendPassword(this.siteUrl))) {
-      return;
-    }
-    const modal = this.domUtils.showModalLoading('core.sending', true);
-    try {
-      const answer = await this.ws.callAjax<SignupAnswer>(
-        'auth_email_signup_user',
-        await this.getSignupParams(),
-        {
-          siteUrl: this.siteUrl,
-        },
-      );
-      await this.treatAnswer(answer);
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
-    } finally {
-      void modal.dismiss();
-    }
+    const params = await this.getSignupParams();
+    const options = { siteUrl: this.siteUrl };
+    await this.treatAnswer(await this.ws.callAjax<SignupAnswer>('auth_email_signup_user', params, options));
   }
 
   private treatSettings(settings: SignupSettings): void {
@@ -356,12 +347,12 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
   private async treatAnswer({ success, warnings = [] }: SignupAnswer): Promise<void> {
     if (success || (warnings.some(({ item }) => item === 'username') && (await this.isCreated()))) {
-      this.domUtils.triggerFormSubmittedEvent(this.signupFormElement, true);
+      this.form.saved(true);
       void this.domUtils.showAlert(this.translate.instant('core.success'), {
         key: 'core.login.emailconfirmsent',
         values: { $a: this.signupForm.controls['email'].value },
       });
-      await this.navCtrl.pop();
+      await this.form.leave();
     } else if (warnings.length) {
       // Each answer to the security question can only be used once.
       this.captcha.recaptcharesponse = undefined;
