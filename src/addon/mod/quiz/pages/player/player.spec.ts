@@ -72,6 +72,25 @@ it('an attempt that loses its connection goes on at the same page', async () => 
   expect(await open()).toMatchObject({ offline: true, attempt: { currentpage: 1 } });
 });
 
+it('the browser opens a quiz after the site has the new answers', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModQuizModule);
+  const site = await logIn('student', new TestServer());
+  const modal = { dismissed: Promise.resolve({ data: {} }) } as CoreModalRef;
+  vi.spyOn(TestBed.inject(CoreNavigator), 'openModal').mockResolvedValue(modal);
+  const open = vi.spyOn(site, 'openInBrowserWithAutoLoginIfSameSite').mockResolvedValue();
+  const save = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'saveAttempt').mockResolvedValue();
+  const params = { courseId: BIOLOGY, quizId: TRIES.id };
+  const { componentInstance: player } = await pages.open(
+    AddonModQuizPlayerPage,
+    params,
+    ({ loaded }) => loaded,
+  );
+  vi.spyOn(player['autoSave'], 'getAnswers').mockReturnValue({ 'q1:1_answer': '2' });
+  await player.openInBrowser();
+  expect(save).toHaveBeenCalledBefore(open);
+});
+
 it('an attempt that was submitted is sent even if another tab still shows it', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModQuizModule);
