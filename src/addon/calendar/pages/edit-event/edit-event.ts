@@ -324,8 +324,11 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.original = JSON.stringify([this.form, newText]);
     this.form = { ...this.form, ...Object.fromEntries(typed) };
     const typedText = this.descriptionControl.value ?? '';
-    const isOutdated = ![text, typedText].includes(newText);
-    if (typedText === text || (isOutdated && !(await this.drafts.wantsOutdated()))) {
+    if (typedText === text) {
+      this.descriptionControl.setValue(newText);
+    } else if (![text, typedText].includes(newText) && !(await this.drafts.wantsOutdated())) {
+      // Deletes the draft. Otherwise the editor would find it, and ask again.
+      this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
       this.descriptionControl.setValue(newText);
     }
     await this.loadChoices();
