@@ -11,6 +11,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAppProvider } from '@providers/app';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -53,6 +54,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private readonly app = inject(CoreAppProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly drafts = inject(CoreEditorOfflineProvider);
   private readonly nav = inject(CoreNavStack);
   private readonly offline = inject(AddonModWikiOfflineProvider);
   private readonly sync = inject(AddonModWikiSyncProvider);
@@ -148,9 +150,10 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   }
 
   private getAskedSubwiki(): AddonModWikiSubwiki {
-    const { subwikiId, wikiId, userId, groupId } = this.params.data;
+    const names = ['subwikiId', 'wikiId', 'userId', 'groupId'];
+    const [id, wikiid, userid, groupid] = names.map(name => this.params.get(name));
 
-    return toSubwiki({ id: subwikiId, wikiid: wikiId, userid: userId, groupid: groupId });
+    return toSubwiki({ id, wikiid, userid, groupid });
   }
 
   /** Finds the module of the page, because links don't contain it. */
@@ -204,9 +207,17 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       return;
     }
     const title: string | undefined = this.waiting?.title ?? this.params.get('newTitle');
-    this.draftParams = getDraftParams(this.subwiki, title);
+    this.draftParams = await this.findDraftParams(title);
     this.pageTitle = title ?? '';
     this.fill(this.waiting?.cachedcontent ?? '');
+  }
+
+  private async findDraftParams(title?: string): Promise<Record<string, unknown>> {
+    // A subwiki gets its id with its first page. The text may have been begun before that.
+    const early = getDraftParams({ ...this.subwiki, id: 0 }, title);
+    const text = await this.drafts.getDraft('module', this.module!.id, this.field, early, this.siteId);
+
+    return text ? early : getDraftParams(this.subwiki, title);
   }
 
   private fill(content: string): void {
