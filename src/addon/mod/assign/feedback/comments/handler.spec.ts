@@ -53,7 +53,7 @@ it('a draft of a comment belongs to one student and one site until it is discard
   expect(handler.hasDraftData(ASSIGN.id, STUDENT)).toBe(false);
 });
 
-it('the editor stores a comment in case the app is closed, until the grade is saved', async () => {
+it('the editor stores a comment in case the app is closed, until the grade is being sent', async () => {
   const texts = new Map<string, string>();
   editor.saveDraft.mockImplementation(async (...[level, id, element, params, text, site]) => {
     texts.set(JSON.stringify([level, id, element, params, site]), text);
@@ -61,6 +61,12 @@ it('the editor stores a comment in case the app is closed, until the grade is sa
   editor.deleteDraft.mockImplementation(async (...field) => void texts.delete(JSON.stringify(field)));
   await handler.keepDraft(ASSIGN, STUDENT, 'Well done');
   await handler.keepDraft(ASSIGN, 8, 'Try again');
+  await handler.setInOutbox(ASSIGN.id, STUDENT, true);
+  expect(Array.from(texts.values())).toEqual(['Try again']);
+
+  // The site refuses the grade.
+  await handler.setInOutbox(ASSIGN.id, STUDENT, false);
+  expect(Array.from(texts.values())).toEqual(['Try again', 'Well done']);
   handler.discardDraft(ASSIGN.id, STUDENT);
   expect(Array.from(texts.values())).toEqual(['Try again']);
 });

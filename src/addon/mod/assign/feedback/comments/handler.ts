@@ -37,6 +37,13 @@ export const FEEDBACK_COMMENT_BEFORE = 'assignfeedbackcomments_before';
 /** Identifies the editor's field: assignment and user. */
 type Field = Parameters<CoreEditorOfflineProvider['deleteDraft']>;
 
+interface KeptDraft {
+  field: Field;
+  text: string;
+  /** The initial text of the field. */
+  before: string;
+}
+
 /**
  * Comments by graders. Until the grade is saved, a comment is a draft in memory. The editor's own draft is kept until
  * then too, and restored if the app was closed.
@@ -54,8 +61,8 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
   private readonly drafts = new Map<string, AddonModAssignFeedbackCommentDraft>();
   private readonly editor = inject(CoreEditorOfflineProvider);
-  /** The editor's fields with a stored draft, and their initial texts. */
-  private readonly kept = new Map<string, { field: Field; before: string }>();
+  /** The stored drafts. */
+  private readonly kept = new Map<string, KeptDraft>();
 
   isEnabled(): boolean {
     return true;
@@ -165,10 +172,26 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
   ): Promise<void> {
     const id = this.getDraftId(assignId, userId, siteId);
     const field = this.getField(cmid, userId, siteId);
-    const kept = { field, before: this.kept.get(id)?.before ?? before };
+    const kept = { field, text, before: this.kept.get(id)?.before ?? before };
     this.kept.set(id, kept);
-    const [level, instance, element, params] = field;
-    await this.editor.saveDraft(level, instance, element, params, text, siteId, kept.before);
+    await this.store(kept);
+  }
+
+  /**
+   * Deletes the stored comment while the outbox has it, and stores it again if it comes back. If the app was closed
+   * meanwhile, the sent comment would otherwise stand in the form for the next attempt.
+   */
+  async setInOutbox(assignId: number, userId: number, isThere: boolean, siteId?: string): Promise<void> {
+    const kept = this.kept.get(this.getDraftId(assignId, userId, siteId));
+    if (kept) {
+      await (isThere ? this.editor.deleteDraft(...kept.field) : this.store(kept)).catch(() => undefined);
+    }
+  }
+
+  private store({ field, text, before }: KeptDraft): Promise<void> {
+    const [level, instance, element, params, siteId] = field;
+
+    return this.editor.saveDraft(level, instance, element, params, text, siteId, before);
   }
 
   private getField(cmid: number, userId: number, siteId: string): Field {
