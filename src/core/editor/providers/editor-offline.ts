@@ -100,6 +100,21 @@ export class CoreEditorOfflineProvider {
     await db.insertRecord(DRAFTS_TABLE, { ...identity, drafttext: text, originaltext: originalText });
   }
 
+  /**
+   * Moves the drafts for an unsent item to the form that opens after it was sent: the app may have been closed while its user
+   * was still adding to the text. Chosen files stay behind.
+   */
+  async moveDrafts(
+    from: Record<string, unknown>,
+    to: Record<string, unknown>,
+    siteId?: string,
+  ): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    const [before, extraparams] = [from, to].map(sortAndStringify);
+    const where = "extraparams = ? AND elementid NOT LIKE '%_files'";
+    await db.updateRecordsWhere(DRAFTS_TABLE, { extraparams }, where, [before]);
+  }
+
   async deleteDraft(
     contextLevel: string,
     contextInstanceId: number,

@@ -32,7 +32,7 @@ import { AddonModForumGroupChoice, AddonModForumGroupsProvider } from '../../pro
 import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumSyncProvider } from '../../providers/sync';
-import { AddonModForumWork } from '../../providers/work';
+import { AddonModForumWork, getDraftParams } from '../../providers/work';
 
 interface NewDiscussion extends AddonModForumPostFormData {
   postToAllGroups: boolean;
@@ -86,6 +86,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   readonly forumId: number = this.params.get('forumId');
   /** The time of the unsent discussion to edit. */
   readonly timeCreated?: number = this.params.get('timeCreated');
+  protected readonly draftParams = this.timeCreated ? getDraftParams(this.timeCreated) : undefined;
   readonly component = AddonModForumProvider.COMPONENT;
   readonly messageControl = new FormControl<string | null>(null);
 

@@ -78,7 +78,7 @@ it('the browser opens a quiz after the site has the new answers', async () => {
   const site = await logIn('student', new TestServer());
   const modal = { dismissed: Promise.resolve({ data: {} }) } as CoreModalRef;
   vi.spyOn(TestBed.inject(CoreNavigator), 'openModal').mockResolvedValue(modal);
-  const open = vi.spyOn(site, 'openInBrowserWithAutoLoginIfSameSite').mockResolvedValue();
+  const open = vi.spyOn(site, 'openInBrowserWithAutoLoginIfSameSite').mockResolvedValue(undefined);
   const save = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'saveAttempt').mockResolvedValue();
   const params = { courseId: BIOLOGY, quizId: TRIES.id };
   const { componentInstance: player } = await pages.open(
