@@ -427,6 +427,21 @@ describe('a formatted text', () => {
     });
   });
 
+  it('doesn’t flicker if something in it is only a little too wide', async () => {
+    const theme = document.createElement('style');
+    theme.textContent = '.core-wide { overflow-x: auto; padding-inline-end: 24px }';
+    fixture.nativeElement.append(theme);
+    await show({ text: '<div><div><p style="width: 100%; margin-left: 12px">Read this.</p></div></div>' });
+    const box = element.querySelector('div')!;
+    await vi.waitFor(() => expect(box.className).toBe('core-wide'));
+    await settle();
+
+    const changed = vi.fn();
+    new MutationObserver(changed).observe(box, { attributes: true });
+    await new Promise(resolve => setTimeout(resolve, 100));
+    expect(changed).not.toHaveBeenCalled();
+  });
+
   describe('that is long', () => {
     const text = '<p style="height: 200px">x</p>';
     const isShortened = () => element.classList.contains('core-shortened');
