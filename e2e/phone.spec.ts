@@ -1,4 +1,4 @@
-import { logIn, openMore } from './app';
+import { logIn, openActivity, openCourse, openMore } from './app';
 import { expect, test } from './fixtures';
 import { PHONES, readPhoneLog, runInPhone } from './phone';
 
@@ -44,6 +44,14 @@ test.describe('on an iPhone', () => {
     await expect(page.locator('body')).toHaveClass(/scheme-dark/);
     await choose('Light');
     await expect(page.locator('body')).toHaveClass(/scheme-light/);
+  });
+
+  test('people see the answers that they can choose, and not only the chosen one', async ({ page }) => {
+    await logIn(page, 'student');
+    await openCourse(page, 'Biology: the living cell');
+    const choice = await openActivity(page, 'Which day suits you for the laboratory?');
+    const circle = choice.locator('ion-radio').first().locator('[part=container]');
+    await expect(circle).toHaveCSS('border-top-style', 'solid');
   });
 
   test('a picture is taken, and only the entry for files opens the file picker', async ({ page, site }) => {
