@@ -32,6 +32,8 @@ export interface CoreWSCallPreSets {
   typeExpected?: string;
   /** Whether an empty answer is an error. Default: true. */
   responseExpected?: boolean;
+  /** Ends the request when it resolves. */
+  ended?: Promise<unknown>;
 }
 
 /** The options of one call that needs no token. */
