@@ -54,7 +54,7 @@ export class AddonModForumPostEditorProvider {
   ): Promise<boolean> {
     const siteId = this.sites.getCurrentSiteId();
     let written: AddonModForumPost | undefined;
-    const isRead = await this.run('core.loading', async () => {
+    const isRead = await this.domUtils.runCovered('core.serverconnection', async () => {
       written = await this.readWritten(post, forum, siteId);
     });
     if (!isRead || !written) {
@@ -89,11 +89,13 @@ export class AddonModForumPostEditorProvider {
       return false;
     }
 
-    return this.run('core.sending', async () => {
+    const work = async (): Promise<void> => {
       await this.forums.deletePost(post.id as number, siteId);
       this.announcer.say('core.deleted');
       await this.tellChange(post, forum, siteId, { isDeleted: true });
-    });
+    };
+
+    return this.domUtils.runCovered('core.serverconnection', work, 'core.sending');
   }
 
   /** Asks the user before overwriting a text that was changed elsewhere since the form was opened. */
@@ -174,26 +176,6 @@ export class AddonModForumPostEditorProvider {
     const { CHANGE_DISCUSSION_EVENT, REPLY_DISCUSSION_EVENT } = AddonModForumProvider;
     const data: AddonModForumDiscussionChangedData = { forumId, cmId, discussionId, ...change };
     this.events.trigger(parent ? REPLY_DISCUSSION_EVENT : CHANGE_DISCUSSION_EVENT, data, siteId);
-  }
-
-  /**
-   * Runs `work` behind a loading message. Returns whether it succeeded; errors are shown to the user.
-   *
-   * @param text Translation key of the loading message.
-   */
-  private async run(text: string, work: () => Promise<void>): Promise<boolean> {
-    const modal = this.domUtils.showModalLoading(text, true);
-    try {
-      await work();
-
-      return true;
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.serverconnection', true);
-
-      return false;
-    } finally {
-      void modal.dismiss();
-    }
   }
 }
 
