@@ -72,7 +72,7 @@ it('an attempt that loses its connection goes on at the same page', async () => 
   expect(await open()).toMatchObject({ offline: true, attempt: { currentpage: 1 } });
 });
 
-it('the browser opens a quiz after the site has the new answers', async () => {
+it('the browser opens a quiz after the site has the new answers, and the attempt is closed in the app', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModQuizModule);
   const site = await logIn('student', new TestServer());
@@ -87,8 +87,11 @@ it('the browser opens a quiz after the site has the new answers', async () => {
     ({ loaded }) => loaded,
   );
   vi.spyOn(player['autoSave'], 'getAnswers').mockReturnValue({ 'q1:1_answer': '2' });
+  const remove = vi.fn(async () => true);
+  Object.assign(TestBed.inject(CoreNavStack), { getViews: () => [], remove });
   await player.openInBrowser();
   expect(save).toHaveBeenCalledBefore(open);
+  expect(remove).toHaveBeenCalled();
 });
 
 it('an attempt that was submitted is sent even if another tab still shows it', async () => {
