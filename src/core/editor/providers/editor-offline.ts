@@ -102,7 +102,7 @@ export class CoreEditorOfflineProvider {
 
   /**
    * Moves the drafts for an unsent item to the form that opens after it was sent: the app may have been closed while its user
-   * was still adding to the text. Chosen files stay behind.
+   * was still adding to the text. Chosen files stay behind. Rejects if that form has a draft of its own.
    */
   async moveDrafts(
     from: Record<string, unknown>,

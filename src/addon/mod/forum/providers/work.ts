@@ -64,10 +64,11 @@ export class AddonModForumWork {
 
       return { discussion };
     },
-    sent: async ({ forumid, timecreated }, siteId) => {
-      await this.drafts.moveDrafts(getDraftParams(timecreated), {}, siteId);
-      await this.forums.invalidateDiscussionsList(forumid, siteId);
-    },
+    sent: ({ forumid, timecreated }, siteId) =>
+      Promise.all([
+        this.forums.invalidateDiscussionsList(forumid, siteId),
+        this.drafts.moveDrafts(getDraftParams(timecreated), {}, siteId),
+      ]),
     files: {
       ...FILES,
       getFolder: ({ forumid, timecreated }, siteId) =>

@@ -84,10 +84,11 @@ export class AddonModGlossaryProvider extends AddonModGlossaryEntries {
       };
     },
     send: async (row, siteId, draftId) => ({ id: await this.sendEntry(row, draftId, siteId) }),
-    sent: async ({ glossaryid, timecreated }, siteId) => {
-      await this.drafts.moveDrafts(getDraftParams(timecreated), {}, siteId);
-      await this.invalidateLists(glossaryid, siteId);
-    },
+    sent: ({ glossaryid, timecreated }, siteId) =>
+      Promise.all([
+        this.invalidateLists(glossaryid, siteId),
+        this.drafts.moveDrafts(getDraftParams(timecreated), {}, siteId),
+      ]),
     files: {
       component: AddonModGlossaryProvider.COMPONENT,
       missing: 'addon.mod_glossary.warningfilesmissing',

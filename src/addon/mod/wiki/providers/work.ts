@@ -43,13 +43,9 @@ export class AddonModWikiWork {
 
       return { id: await this.wikis.createPageOnline(title, cachedcontent, subwiki, contentformat, siteId) };
     },
-    sent: (row, siteId) =>
+    sent: (row, siteId, { id: pageId }) =>
       allPromises([
-        this.drafts.moveDrafts(
-          getDraftParams(getSubwikiOf(row), row.title),
-          getDraftParams(getSubwikiOf(row)),
-          siteId,
-        ),
+        this.drafts.moveDrafts(getDraftParams(getSubwikiOf(row), row.title), { pageId }, siteId),
         this.wikis.invalidateSubwikis(row.wikiid, siteId),
         this.wikis.invalidateSubwikiPages(row.wikiid, siteId),
       ]),

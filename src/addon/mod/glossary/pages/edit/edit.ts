@@ -104,7 +104,10 @@ export class AddonModGlossaryEditPage implements OnInit {
   protected get otherFields(): string {
     const { concept, options } = this;
 
-    return JSON.stringify({ concept, options });
+    // Without a text, the next entry would begin with the choices for an abandoned one.
+    return concept || options.aliases || this.definitionControl.value
+      ? JSON.stringify({ concept, options })
+      : '';
   }
 
   protected set otherFields(draft: string) {
