@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { AddonModAssignFeedbackCommentsHandler } from '../feedback/comments/handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignGradeSaver, AddonModAssignGraded } from './grade-saver';
@@ -67,7 +66,6 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: AddonModAssignProvider, useValue: assigns },
-      { provide: AddonModAssignFeedbackCommentsHandler, useValue: { setInOutbox: () => undefined } },
       { provide: AddonModAssignFeedbackDelegate, useValue: {} },
       { provide: AddonModAssignGradingReader, useValue: { readGrade: ({ grade }: any) => Number(grade) } },
       { provide: AddonModAssignHelperProvider, useValue: helper },
