@@ -1,4 +1,5 @@
 import type { CoreDeviceSQLite, CoreSQLiteObject } from '@device/devices/sqlite';
+import { orFail } from '@providers/utils/utils/errors';
 import {
   SqlConditions,
   SqlFragment,
@@ -267,11 +268,8 @@ export class SQLiteDB {
 
   async getRecordSql<T = any>(sql: string, params?: any[]): Promise<T> {
     const [record] = await this.getRecordsSql<T>(sql, params, 0, 1);
-    if (!record) {
-      throw null;
-    }
 
-    return record;
+    return orFail(record);
   }
 
   async getField<T = any>(table: string, field: string, conditions?: SqlConditions | null): Promise<T> {

@@ -4,6 +4,7 @@ import { getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { orFail } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import {
   AddonModWikiPageContents,
@@ -87,11 +88,8 @@ export abstract class AddonModWikiReads {
       updateFrequency: CoreSite.FREQUENCY_RARELY,
       ...getCachePreSets(offline, ignoreCache),
     });
-    if (!subwikis) {
-      throw null;
-    }
 
-    return subwikis;
+    return orFail(subwikis);
   }
 
   async getSubwikiPages(
@@ -119,11 +117,8 @@ export abstract class AddonModWikiReads {
       updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
       ...getCachePreSets(offline, ignoreCache),
     });
-    if (!pages) {
-      throw null;
-    }
 
-    return pages;
+    return orFail(pages);
   }
 
   /** Returns the pages of a subwiki, without their contents. */
