@@ -9,7 +9,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreGradesHelperProvider } from '@core/grades/providers/helper';
 import { CoreQuestionDelegate } from '@core/question/providers/delegate';
 import { allPromises } from '@providers/utils/async';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import { AddonModQuizAccessRuleDelegate } from '../providers/access-rules-delegate';
 import { AddonModQuizHelperProvider } from '../providers/helper';
 import { AddonModQuizProvider } from '../providers/quiz';
@@ -272,9 +272,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
       await this.addQuestionFiles(questions, uniqueid, quiz.coursemodule, siteId);
     } catch (error) {
       // The site may not allow the review.
-      if (!isWebServiceError(error)) {
-        throw error;
-      }
+      ignoreRefusal(error);
     }
   }
 
