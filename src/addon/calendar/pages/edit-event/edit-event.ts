@@ -111,6 +111,7 @@ export class AddonCalendarEditEventPage implements OnInit {
   private readonly translate = inject(TranslateService);
   private readonly syncHold = new CoreSyncHold(this.sync.component, this.sync);
   private readonly pageForm = new CorePageForm({
+    ids: ['eventId'],
     getElement: () => this.formElement,
     hasChanged: () => !!this.original && this.original !== this.describe(),
     syncHold: this.syncHold,

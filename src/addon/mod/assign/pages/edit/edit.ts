@@ -54,6 +54,7 @@ export class AddonModAssignEditPage implements OnInit {
     inject(AddonModAssignSyncProvider),
   );
   private readonly form = new CorePageForm({
+    ids: ['moduleId'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasDataChanged().catch(() => true),
     clear: () => this.clearFiles(),

@@ -67,6 +67,7 @@ export class AddonModDataEditPage implements OnInit {
     inject(AddonModDataSyncProvider),
   );
   private readonly pageForm = new CorePageForm({
+    ids: ['module', 'entryId'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged(),
     getDraft: () => this.draft,

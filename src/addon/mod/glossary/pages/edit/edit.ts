@@ -65,6 +65,7 @@ export class AddonModGlossaryEditPage implements OnInit {
   private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(AddonModGlossaryProvider.COMPONENT, this.sync);
   private readonly form = new CorePageForm({
+    ids: ['glossary', 'entry'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged(),
     clear: () => this.uploader.clearTmpFiles(this.attachments),

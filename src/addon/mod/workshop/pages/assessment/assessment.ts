@@ -60,6 +60,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     inject(AddonModWorkshopSyncProvider),
   );
   private readonly form = new CorePageForm({
+    ids: ['assessment'],
     getElement: () => this.formElement,
     hasChanged: () => !!this.view?.evaluation?.hasChanged,
     syncHold: this.syncHold,

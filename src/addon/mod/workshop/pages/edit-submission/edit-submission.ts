@@ -62,6 +62,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     inject(AddonModWorkshopSyncProvider),
   );
   private readonly form = new CorePageForm({
+    ids: ['module'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged(),
     clear: () => this.uploader.clearTmpFiles(this.attachments),

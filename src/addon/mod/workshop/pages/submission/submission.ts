@@ -81,6 +81,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     inject(AddonModWorkshopSyncProvider),
   );
   private readonly form = new CorePageForm({
+    ids: ['submission'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged,
     clear: () => this.assessmentStrategy?.discard(),
