@@ -46,7 +46,7 @@ export interface AddonCompetencyPlan {
   id: number;
   name: string;
   /** HTML, in the context of the plan's owner. */
-  description: string;
+  description?: string;
   /** Its owner. */
   userid: number;
   /** One of the `STATUS_…` constants of `AddonCompetencyProvider`. */
@@ -79,7 +79,7 @@ export interface AddonCompetencyCompetency {
   shortname: string;
   idnumber: string;
   /** HTML. */
-  description: string;
+  description?: string;
 }
 
 /** A user's progress in a competency: in general, in a plan or in a course. */
