@@ -174,10 +174,10 @@ test('every way out of a capture stops the camera', async ({ page }) => {
   for (const leave of waysOut) {
     await press(page, 'Record a video');
     await expect(capture.getByRole('contentinfo')).toBeVisible();
-    expect(await countRunning()).toBe(2);
+    await expect.poll(countRunning).toBe(2);
     await leave();
     await expect(capture).toBeHidden();
-    expect(await countRunning()).toBe(0);
+    await expect.poll(countRunning).toBe(0);
   }
   // Cancelling shows no error, and another source can be chosen.
   await expect(page.getByRole('alertdialog')).toBeHidden();

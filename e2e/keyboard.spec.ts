@@ -608,7 +608,8 @@ test('with the colours of a contrast theme, selected items still differ from oth
   await logIn(page, 'student');
   await openCourse(page, BIOLOGY);
   const [contents, people] = ['Contents', 'Participants'].map(name => page.getByRole('tab', { name }));
-  expect(await getBackground(contents!)).not.toBe(await getBackground(people!));
+  await expect(contents!).toHaveAttribute('aria-selected', 'true');
+  await expect.poll(() => getBackground(contents!)).not.toBe(await getBackground(people!));
 
   // This theme has no shadows: without a border, a menu couldn't be told from the page below it.
   await page.getByRole('button', { name: 'Options' }).last().click();
@@ -635,10 +636,8 @@ test('with four times larger letters, the element with the focus is never hidden
   // The content of the page gets most of the window.
   const content = await page.locator('addon-mod-forum-index ion-content:visible').boundingBox();
   expect(content!.height).toBeGreaterThan(0.75 * 256);
-  const hidden: string[] = [];
-  for (let presses = 0; presses < 40; presses++) {
-    await page.keyboard.press('Tab');
-    const isVisible = await page.evaluate(() => {
+  const isFocusVisible = () =>
+    page.evaluate(() => {
       const focused = document.activeElement!;
       const { left, right, top, bottom } = focused.getBoundingClientRect();
       const isAt = (part: number) => {
@@ -649,11 +648,11 @@ test('with four times larger letters, the element with the focus is never hidden
 
       return [0.1, 0.5, 0.9].some(isAt);
     });
-    if (!isVisible) {
-      hidden.push(await getFocused(page));
-    }
+  for (let presses = 0; presses < 40; presses++) {
+    await page.keyboard.press('Tab');
+    // The page scrolls a moment after the focus has moved.
+    await expect.poll(async () => (await isFocusVisible()) || `hidden: ${await getFocused(page)}`).toBe(true);
   }
-  expect(hidden).toEqual([]);
 });
 
 test('a text is marked with the language of its course, and the app with that of its user', async ({

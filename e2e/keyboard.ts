@@ -65,7 +65,8 @@ export async function listen(page: Page): Promise<() => Promise<string[]>> {
       for (const region of new Set(regions)) {
         const text = region?.checkVisibility() && region.textContent?.trim();
         if (text) {
-          told.push(text);
+          // Texts that come at nearly the same time are announced together.
+          told.push(...text.split('. '));
         }
       }
     }).observe(document, { childList: true, characterData: true, subtree: true });

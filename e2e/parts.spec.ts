@@ -70,11 +70,11 @@ for (const [device, viewport] of Object.entries({
         await page.reload();
         await page.getByText('Osmosis').click();
       };
-      // The file is stored on the device a little after it was shown.
+      // The file is stored on the device a little after it was shown. Each try leaves more time for that.
       await expect(async () => {
         await reopen();
         await expect(picture).toHaveAttribute('src', /local-files/, { timeout: 1000 });
-      }).toPass();
+      }).toPass({ intervals: [1000, 3000, 9000, 27_000] });
       await goOffline(page);
       await reopen();
       await expect.poll(pictureWidth).toBeGreaterThan(0);

@@ -50,7 +50,7 @@ studentTest(
     await expect.poll(hasNewPicture).toBe(true);
     await expectAccessible(page);
 
-    // Copies for offline use are made in the background.
+    // Copies for offline use are made in the background. Each try leaves more time for that.
     await expect
       .poll(
         async () => {
@@ -58,7 +58,7 @@ studentTest(
 
           return (await openMore(page)).locator('ion-avatar img[src]').getAttribute('src');
         },
-        { timeout: 40_000 },
+        { timeout: 60_000, intervals: [1000, 3000, 9000, 27_000] },
       )
       .toContain('/local-files/');
 

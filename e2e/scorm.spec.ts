@@ -84,8 +84,8 @@ test('the parts of a package open one after the other, and its own windows open 
   const museum = await openActivity(page, 'Through the museum');
   await museum.getByRole('button', { name: 'Open the package' }).click();
   // The site gives the width in percent of the screen, and the height in pixels.
-  const { width, height } = (await player.locator('iframe').boundingBox())!;
-  expect([width, height]).toEqual([page.viewportSize()!.width, 500]);
+  const { width } = page.viewportSize()!;
+  await expect.poll(() => player.locator('iframe').boundingBox()).toMatchObject({ width, height: 500 });
   await content.getByRole('button', { name: 'Go in' }).click();
   const hall = player.getByRole('dialog', { name: 'Through the museum' });
   await expect(hall.frameLocator('iframe').getByText('The hall')).toBeVisible();

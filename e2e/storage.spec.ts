@@ -76,7 +76,7 @@ test('with a full disk, people can still write, and delete downloads', async ({ 
 
   await expect(storage).toContainText(/\d KB/);
   await expect(storage).toContainText('Stored pages: 0');
-  expect(usage - (await getUsage(page))).toBeGreaterThan(FILE_SIZE * 0.8);
+  await expect.poll(async () => usage - (await getUsage(page))).toBeGreaterThan(FILE_SIZE * 0.8);
   await setDiskSize();
 });
 
