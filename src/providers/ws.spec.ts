@@ -98,7 +98,12 @@ describe('a call with the token', () => {
       r => r.flush('<h1>Too large</h1>', { status: 413, statusText: 'Too large' }),
       { error: { errorcode: 'toolarge', message: 'core.toolarge' } },
     ],
-    ['an unreadable answer', { responseExpected: false }, invalidJson, { error: UNREACHABLE }],
+    [
+      'an unreadable answer',
+      { responseExpected: false },
+      invalidJson,
+      { error: { ...UNREACHABLE, isUnreadable: true } },
+    ],
     ['a dropped line', { responseExpected: false }, droppedLine, { error: UNREACHABLE }],
     ['silence', {}, () => vi.advanceTimersByTime(30000), { error: UNREACHABLE }],
   ])('%s', async (_name, preSets, respond, expected) => {

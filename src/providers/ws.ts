@@ -54,6 +54,8 @@ const TOO_LARGE = 413;
 const TOO_MANY_REQUESTS = 429;
 /** Status codes from here on are errors of the server. */
 const BROKEN_DOWN = 500;
+/** Status codes of servers that are overloaded, or wait for one that is. */
+const OVERLOADED = [TOO_MANY_REQUESTS, 502, 503, 504];
 
 /** Milliseconds. */
 const RETRY_PACE = 200;
@@ -405,9 +407,12 @@ export class CoreWSProvider {
       return this.createUnstorableError(answer.message ?? this.translate.instant('core.serverconnection'));
     }
 
-    return isRefusal(answer) && !(isBroken && isWebServiceError(answer))
-      ? answer
-      : this.createFakeWSError('core.serverconnection', true);
+    const failure = this.createFakeWSError('core.serverconnection', true);
+    if (isRefusal(answer)) {
+      return isBroken && isWebServiceError(answer) ? failure : answer;
+    }
+
+    return status && !OVERLOADED.includes(status) ? { ...failure, isUnreadable: true } : failure;
   }
 
   private createAjaxError(key: string, available: CoreWSAjaxError['available'] = 0): CoreWSAjaxError {

@@ -54,6 +54,8 @@ export interface CoreWSFakeError {
   message: string;
   /** Whether the site failed to store the sent data, and may fail every time. */
   isUnstorable?: boolean;
+  /** Whether the site has answered with something else than JSON, for example because the function has crashed. */
+  isUnreadable?: boolean;
 }
 
 /** `available`: 1 if the function exists on the site and failed, -1 if it doesn't exist, 0 if this is unknown. */
