@@ -55,7 +55,7 @@ describe('the server extension', () => {
 });
 
 describe('the public configuration', () => {
-  const codingError = { errorcode: 'codingerror', message: 'POST' };
+  const refusal = { errorcode: 'notloggedin', message: 'POST' };
 
   it.each([
     ['https://other.example', undefined, 'https://other.example'],
@@ -89,7 +89,7 @@ describe('the public configuration', () => {
     ['2018120300', false, 'POST'],
   ])('of a site with version %s is asked for again: %s', async (version, again, failure) => {
     const get = vi.fn(() => [{ error: true, exception: { errorcode: 'x', message: 'GET' } }]);
-    server.scripts['/lib/ajax/service.php'] = () => [{ error: true, exception: codingError }];
+    server.scripts['/lib/ajax/service.php'] = () => [{ error: true, exception: refusal }];
     server.scripts['/lib/ajax/service-nologin.php'] = get;
     site.infos = version ? { ...site.infos!, version } : undefined;
 

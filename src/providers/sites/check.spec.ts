@@ -170,7 +170,10 @@ describe('a site is refused', () => {
   it('with an error about an address that leads elsewhere', async () => {
     redirects = true;
     answers = configAnswer(refuse('codingerror'));
-    await expect(check('a.example')).rejects.toMatchObject({ error: 'core.login.sitehasredirect' });
+    await expect(check('a.example')).rejects.toEqual({
+      error: 'core.login.sitehasredirect',
+      critical: true,
+    });
   });
 
   it.each([
