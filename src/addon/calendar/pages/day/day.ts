@@ -132,8 +132,8 @@ export class AddonCalendarDayPage implements OnInit {
     const now = new Date();
     // A new event starts on this day, at the current time.
     const time = new Date(year, month - 1, day, now.getHours(), now.getMinutes()).getTime();
-    const params = this.state.getEditParams(eventId);
-    void this.nav.push('AddonCalendarEditEventPage', eventId ? params : { ...params, timestamp: time });
+    const start = eventId ? {} : { timestamp: time, day: this.time };
+    void this.nav.push('AddonCalendarEditEventPage', { ...this.state.getEditParams(eventId), ...start });
   }
 
   private get source(): { source: string; day: number; month: number; year: number } {
