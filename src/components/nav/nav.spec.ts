@@ -2,6 +2,7 @@ import { Component, OnDestroy, inject } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideTranslateService } from '@ngx-translate/core';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreModalRef, CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreNavComponent } from './nav';
@@ -62,6 +63,7 @@ describe('a stack of pages', () => {
     pages = {};
     TestBed.configureTestingModule({
       providers: [
+        provideTranslateService(),
         provideIonicAngular({ animated: false }),
         {
           provide: CorePageLoader,
