@@ -9,13 +9,13 @@ import { SiteState } from './state';
 /** The path at which the app's own server serves the site. */
 const APP_PREFIX = '/site';
 
-/** Serves the site on a port; 0 takes a free one. */
+/** Serves the site to this computer, on a port; 0 takes a free one. */
 export async function serveSite(state: SiteState, port: number): Promise<{ server: Server; port: number }> {
   const server = createServer((request, answer) => {
     const prefix = request.headers['x-forwarded-prefix'] === APP_PREFIX ? APP_PREFIX : '';
     respond(state, prefix, request, answer);
   });
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, resolve));
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, 'localhost', resolve));
 
   return { server, port: (server.address() as AddressInfo).port };
 }

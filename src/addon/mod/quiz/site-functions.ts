@@ -64,7 +64,7 @@ export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
   hasquestions?: number;
   allowofflineattempts?: boolean | number;
 
-  // Not from the site: set before the handlers of the access rules are called.
+  // The following fields are added by the app, before the handlers of the access rules are called.
   /** Milliseconds: the time of the last synchronisation. */
   syncTime?: number;
   syncTimeReadable?: string;

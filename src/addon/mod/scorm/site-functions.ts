@@ -63,7 +63,7 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
   /** Whether a SCO with a score counts as completed. This name is chosen. */
   forcecompleted?: number | boolean;
 
-  // The app adds the other fields.
+  // The following fields are added by the app.
   /** Why the site hides the details. */
   warningMessage?: string;
   /** The address of the course module, by which the folder of the package is found. */
