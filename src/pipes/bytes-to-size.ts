@@ -1,6 +1,7 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { CoreLanguagePipe, readNumber } from './language-pipe';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreLanguagePipe } from './language-pipe';
 
 /** Shows a number of bytes as a readable size. */
 @Pipe({ name: 'coreBytesToSize', pure: false })
@@ -11,7 +12,7 @@ export class CoreBytesToSizePipe
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   protected write(bytes: number | string | null | undefined): string {
-    const size = readNumber(bytes);
+    const size = toNumber(bytes);
 
     return size === undefined || size < 0 ? '' : this.textUtils.bytesToSize(size, 2);
   }

@@ -1,7 +1,8 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreConstants } from '@constants';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { CoreLanguagePipe, readNumber } from './language-pipe';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreLanguagePipe } from './language-pipe';
 
 /** Shows a timestamp, in seconds, in the shortest form: the time for today, the day for this week, otherwise a date. */
 @Pipe({ name: 'coreDateDayOrTime', pure: false })
@@ -13,7 +14,7 @@ export class CoreDateDayOrTimePipe
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
   protected write(timestamp: number | string | null | undefined): string {
-    const seconds = readNumber(timestamp);
+    const seconds = toNumber(timestamp);
     if (!seconds) {
       return '';
     }

@@ -1,6 +1,7 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { CoreLanguagePipe, readNumber } from './language-pipe';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreLanguagePipe } from './language-pipe';
 
 /** Shows a number of seconds in words. */
 @Pipe({ name: 'coreDuration', pure: false })
@@ -11,7 +12,7 @@ export class CoreDurationPipe
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
   protected write(duration: number | string | null | undefined): string {
-    const seconds = readNumber(duration);
+    const seconds = toNumber(duration);
 
     return seconds === undefined ? '' : this.timeUtils.formatTime(seconds).trim();
   }

@@ -1,6 +1,7 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { toNumber } from '@providers/utils/utils/flags';
 import { CoreLanguagePipe } from './language-pipe';
 
 /**
@@ -16,9 +17,10 @@ export class CoreFormatDatePipe
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFormatDatePipe');
 
   protected write(timestamp?: number | string | null, format?: string, convert?: boolean): string {
-    const value = timestamp || Date.now();
-    const time = typeof value === 'string' ? parseInt(value, 10) : value;
-    if (Number.isNaN(time)) {
+    // Templates multiply seconds by 1000. If a site sends something else, the result is NaN, and must not be shown as now.
+    const value = Number.isNaN(timestamp) ? '' : timestamp || Date.now();
+    const time = toNumber(value);
+    if (time === undefined) {
       this.logger.error('Invalid value received', value);
 
       return String(value);

@@ -31,10 +31,3 @@ export abstract class CoreLanguagePipe<Values extends unknown[]> {
 
   protected abstract write(...values: Values): string;
 }
-
-/** Reads a number as sites send it. Returns undefined if it isn't one. */
-export function readNumber(value: number | string | null | undefined): number | undefined {
-  const number = typeof value === 'string' ? parseFloat(value) : value;
-
-  return Number.isFinite(number) ? (number as number) : undefined;
-}

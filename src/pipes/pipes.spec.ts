@@ -84,14 +84,17 @@ describe('display pipes', () => {
     ['coreTimeAgo', new Date(2026, 11, 23, 8, 0).getTime() / 1000, '2 hours ago'],
     ['coreTimeAgo', new Date(2026, 11, 23, 10, 3).getTime() / 1000, 'a few seconds ago'],
     ['coreToLocaleString', march / 1000, '5/03/26, 08:30'],
+    // Some sites may send times as texts.
+    ['coreTimeAgo', '2026-12-23T08:00:00Z', ''],
   ])('%s shows %s as "%s"', (pipe, value, expected) => {
     expect(show(value, pipe).nativeElement.textContent).toBe(expected);
   });
 
   it('show an invalid time unchanged, and log it', () => {
     const log = vi.spyOn(console, 'error').mockReturnValue();
-    expect(show('abc', 'coreFormatDate').nativeElement.textContent).toBe('abc');
-    expect(log).toHaveBeenCalledWith(expect.anything(), 'Invalid value received', 'abc');
+    expect(show('2026-12-23', 'coreFormatDate').nativeElement.textContent).toBe('2026-12-23');
+    expect(log).toHaveBeenCalledWith(expect.anything(), 'Invalid value received', '2026-12-23');
+    expect(show(NaN, 'coreFormatDate').nativeElement.textContent).toBe('');
     log.mockRestore();
   });
 

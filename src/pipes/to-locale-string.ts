@@ -1,6 +1,7 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { CoreLanguagePipe, readNumber } from './language-pipe';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreLanguagePipe } from './language-pipe';
 
 /** Shows a timestamp, in seconds, as a short date with the time. */
 @Pipe({ name: 'coreToLocaleString', pure: false })
@@ -11,7 +12,7 @@ export class CoreToLocaleStringPipe
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
   protected write(timestamp: number | string | null | undefined): string {
-    const seconds = readNumber(timestamp);
+    const seconds = toNumber(timestamp);
 
     return seconds === undefined ? '' : this.timeUtils.userDate(seconds * 1000, 'core.strftimedatetimeshort');
   }
