@@ -39,6 +39,9 @@ export async function tryAgain(element: Element, load: () => unknown): Promise<v
 /** @param text Translation key, for an error without a message. */
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 
+/** The class of a `core-load-failure` if the site lacks a function that the contents need. */
+export const LACKS_FUNCTION = 'core-lacks-function';
+
 /**
  * Returns a function that reports a failed load to the user, unless they have left the page, or it has loaded again by
  * itself. Errors of the user's own actions, such as saving, must always be shown, so don't use it for them.
@@ -55,10 +58,12 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
       return;
     }
     const isOffline = !app.isOnline();
-    if (isOffline) {
-      // If the page shows `core-load-failure` instead of its contents, that already says that it needs a connection.
+    if (isOffline || error?.lacksFunction) {
+      // If the page shows `core-load-failure` instead of its contents, that already says what is missing.
       await untilOnScreen();
-      if (element.querySelector('core-load-failure')) {
+      const notices = element.querySelectorAll('core-load-failure');
+      notices.forEach(({ classList }) => error?.lacksFunction && classList.add(LACKS_FUNCTION));
+      if (notices.length) {
         return;
       }
     }

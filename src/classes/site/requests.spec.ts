@@ -72,7 +72,10 @@ describe('reading', () => {
 
   it('uses the name under which the site offers the function', async () => {
     expect(await site.read('get_extra')).toEqual({ extra: true });
-    await expect(site.read('get_other')).rejects.toEqual({ message: 'core.wsfunctionnotavailable' });
+    await expect(site.read('get_other')).rejects.toMatchObject({
+      message: 'core.wsfunctionnotavailable',
+      lacksFunction: true,
+    });
     expect(server.exchanges).toEqual([['zuder_ezezev_get_extra']]);
   });
 

@@ -199,7 +199,7 @@ export class CoreSiteRequests {
     const name = this.site.getAvailableFunction(method);
     if (!name) {
       this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-      throw this.ws.createFakeWSError('core.wsfunctionnotavailable', true);
+      throw { ...this.ws.createUnstorableError('core.wsfunctionnotavailable', true), lacksFunction: true };
     }
     if (name !== method) {
       this.logger.info(`Using compatibility WS method '${name}'`);

@@ -56,6 +56,8 @@ export interface CoreWSFakeError {
   isUnstorable?: boolean;
   /** Whether the site has answered with something else than JSON, for example because the function has crashed. */
   isUnreadable?: boolean;
+  /** Whether the site lacks the function. */
+  lacksFunction?: boolean;
 }
 
 /** `available`: 1 if the function exists on the site and failed, -1 if it doesn't exist, 0 if this is unknown. */

@@ -26,9 +26,9 @@ export function isMissingRecord(error: any): boolean {
   return ['invalidrecord', 'invalidrecordunknown', 'invalidentry'].includes(error?.errorcode);
 }
 
-/** For optional data that the user may not be allowed to see. Throws every other error again. */
-export function ignoreRefusal(error: unknown): undefined {
-  if (!isWebServiceError(error)) {
+/** For optional data that the user may not be allowed to see, or that the site can't return. Throws every other error again. */
+export function ignoreRefusal(error: any): undefined {
+  if (!isWebServiceError(error) && !error?.lacksFunction) {
     throw error;
   }
 }
