@@ -149,8 +149,12 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     await this.setBlocked(userId, false, siteId);
   }
 
+  /** Empty if the site doesn't tell. */
   async getBlockedContacts(siteId?: string): Promise<AddonMessagesConversationMember[]> {
     const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(GET_BLOCKED_USERS)) {
+      return [];
+    }
     const userId = site.getUserId()!;
     const { users } = await site.read<AddonMessagesBlockedUsersAnswer>(
       GET_BLOCKED_USERS,

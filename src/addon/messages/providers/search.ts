@@ -26,7 +26,11 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
   static readonly LIMIT_SEARCH = LIMIT_SEARCH;
   static readonly LIMIT_INITIAL_USER_SEARCH = LIMIT_INITIAL_USER_SEARCH;
 
-  /** @param limitFrom Number of users of each kind that are already loaded. */
+  /**
+   * Finds nobody on sites that only search messages.
+   *
+   * @param limitFrom Number of users of each kind that are already loaded.
+   */
   async searchUsers(
     text: string,
     limitFrom = 0,
@@ -34,6 +38,9 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
     siteId?: string,
   ): Promise<AddonMessagesUserResults> {
     const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(SEARCH_USERS)) {
+      return { contacts: [], nonContacts: [], canLoadMoreContacts: false, canLoadMoreNonContacts: false };
+    }
     const { contacts, noncontacts } = await this.search<AddonMessagesSearchUsersAnswer>(
       SEARCH_USERS,
       text,

@@ -121,10 +121,19 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<AddonMessagesSendResult> {
     const { userid } = conversation;
+    const site = await this.sites.getSite(siteId);
+    const isToUser =
+      !site.wsAvailable(SEND_TO_CONVERSATION) ||
+      (!!userid && (await this.offline.hasMessages(userid, siteId).catch(() => false)));
 
-    return userid && (await this.offline.hasMessages(userid, siteId).catch(() => false))
+    return userid && isToUser
       ? this.addToUser(userid, text, siteId)
       : this.addToConversation(conversation, text, siteId);
+  }
+
+  /** Whether the site has a function for it. Two users can also write to each other without a conversation. */
+  canWriteTo({ userid }: AddonMessagesConversation): boolean {
+    return !!userid || this.sites.wsAvailableInCurrentSite(SEND_TO_CONVERSATION);
   }
 
   /** Unsent messages to a conversation and to its other user, in the order of writing. */

@@ -141,9 +141,13 @@ export class AddonMessagesDiscussionPage
     );
   }
 
-  /** If the conversation couldn't be loaded, no message can be written. */
+  /** If the conversation couldn't be loaded, or if the site has no function for it, no message can be written. */
   protected get hasFooter(): boolean {
-    return this.loaded && (!this.conversationId || !!this.thread.conversation);
+    const { conversation } = this.thread;
+
+    return (
+      this.loaded && (conversation ? this.messagesProvider.canWriteTo(conversation) : !this.conversationId)
+    );
   }
 
   async ngOnInit(): Promise<void> {
@@ -282,7 +286,7 @@ export class AddonMessagesDiscussionPage
     const place = { conversationId: this.conversationId, userId: thread.userId };
     const { conversation, otherMember } = await reader.read(place, preSets);
     relation.otherMember = otherMember;
-    this.title = conversation?.name || otherMember?.fullname || '';
+    this.title = conversation?.name || otherMember?.fullname || this.title;
     if (conversation) {
       thread.conversation = conversation;
       thread.userId = conversation.userid;

@@ -1,0 +1,48 @@
+import { CorePageParams } from '@providers/navigator';
+import { TestPages } from '@testing/pages';
+import { logIn } from '@testing/school';
+import { TestServer } from '@testing/server';
+import {
+  GET_CONVERSATION,
+  GET_CONVERSATION_BETWEEN_USERS,
+  GET_MEMBER_INFO,
+  SEND_TO_CONVERSATION,
+} from '../../site-functions';
+import { AddonMessagesDiscussionPage } from './discussion';
+
+const SEAN = 12;
+const WITH_SEAN = 5;
+const IN_GROUP = 6;
+
+async function open(missing: string, user: string, params: CorePageParams) {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await server.control({ without: [missing] });
+  await logIn(user, server);
+
+  return pages.open(AddonMessagesDiscussionPage, params, ({ loaded }) => loaded);
+}
+
+it.each([
+  [GET_CONVERSATION, 'student', { conversationId: WITH_SEAN }],
+  [GET_CONVERSATION_BETWEEN_USERS, 'student', { userId: SEAN }],
+  [SEND_TO_CONVERSATION, 'student', { conversationId: WITH_SEAN }],
+  // They haven't written to each other yet.
+  [GET_CONVERSATION_BETWEEN_USERS, 'teacher', { userId: SEAN }],
+  [GET_MEMBER_INFO, 'teacher', { userId: SEAN }],
+])('on a site without %s, a %s can write to a user: %j', async (missing, user, params) => {
+  const { componentInstance: page, nativeElement } = await open(missing, user, params);
+  await vi.waitUntil(() => nativeElement.querySelector('core-send-message-form'));
+  await page.sendMessage('Ahoy');
+
+  expect(page.hasFailed).toBe(false);
+  expect(page.messages.at(-1)).toMatchObject({ text: 'Ahoy', id: expect.any(Number) });
+});
+
+it('on a site without a function for it, nobody can write to a group', async () => {
+  const { componentInstance: page, nativeElement } = await open(SEND_TO_CONVERSATION, 'student', {
+    conversationId: IN_GROUP,
+  });
+  expect(page.messages.length).toBeGreaterThan(0);
+  expect(nativeElement.querySelector('core-send-message-form')).toBeNull();
+});
