@@ -21,7 +21,10 @@ export class AddonBadgesProvider {
   async isPluginEnabled(siteId?: string): Promise<boolean> {
     const site = await this.sites.getSite(siteId);
 
-    return site.canUseAdvancedFeature('enablebadges') && site.wsAvailable(GET_NAVIGATION_OPTIONS);
+    return (
+      site.canUseAdvancedFeature('enablebadges') &&
+      [GET_NAVIGATION_OPTIONS, GET_USER_BADGES].every(name => site.wsAvailable(name))
+    );
   }
 
   async getBadgesOfUser(

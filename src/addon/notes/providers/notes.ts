@@ -188,7 +188,9 @@ export class AddonNotesProvider {
   }
 
   async isPluginEnabled(siteId?: string): Promise<boolean> {
-    return (await this.sites.getSite(siteId)).canUseAdvancedFeature('enablenotes');
+    const site = await this.sites.getSite(siteId);
+
+    return site.canUseAdvancedFeature('enablenotes') && site.wsAvailable(GET_COURSE_NOTES);
   }
 
   /** Whether the user may write notes in a course. The only way to find out is to send a note that is invalid. */

@@ -19,6 +19,7 @@ import {
   GRADED_FOLLOWUP_SUBMIT,
   GRADING_STATUS_GRADED,
   SUBMISSION_STATUS_NEW,
+  SUBMISSION_STATUS_SUBMITTED,
   getSubmissionGradingStatusColor,
   getSubmissionGradingStatusTranslationId,
   getSubmissionStatusColor,
@@ -135,11 +136,11 @@ export class AddonModAssignListReader {
 
   private makeRow(
     assign: AddonModAssignAssignmentRecord,
-    { id, fullname, profileimageurl, groupid, groupname, groups }: AddonModAssignParticipantRecord,
+    { id, fullname, profileimageurl, groupid, groupname, groups, submitted }: AddonModAssignParticipantRecord,
     { byUser, byTeam, graded, grades, numbers }: Known,
   ): AddonModAssignSubmissionRow {
     const submission = assign.teamsubmission ? byTeam.get(groupid ?? 0) : byUser.get(id);
-    const state = submission?.status ?? SUBMISSION_STATUS_NEW;
+    const state = submission?.status ?? (submitted ? SUBMISSION_STATUS_SUBMITTED : SUBMISSION_STATUS_NEW);
     // For a team, the members' own submissions contain the grading state of each. After a submission on paper, there is
     // only a grade.
     const gradingstatus =

@@ -105,12 +105,15 @@ export abstract class AddonModAssignReads {
     return this.getAssignmentByField(courseId, 'id', id, ignoreCache, siteId);
   }
 
-  /** The submissions of all participants. Only for graders. */
+  /** The submissions of all participants. Only for graders. Empty if the site only tells who has submitted something. */
   async getSubmissions(
     assignId: number,
     ignoreCache = false,
     siteId?: string,
   ): Promise<AddonModAssignSubmissionRecord[]> {
+    if (!(await this.sites.getSite(siteId)).wsAvailable(GET_SUBMISSIONS)) {
+      return [];
+    }
     const { assignments } = await this.readAssignment<AddonModAssignSubmissionsAnswer>(
       GET_SUBMISSIONS,
       assignId,

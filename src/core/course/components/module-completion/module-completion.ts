@@ -3,11 +3,12 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAboutPipe } from '@pipes/about';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreCourseProvider } from '../../providers/course';
 import { CORE_COURSE_PAGE } from '../../providers/course-page';
-import type { CoreCourseModuleCompletionData } from '../../site-functions';
+import { CoreCourseModuleCompletionData, UPDATE_COMPLETION_MANUALLY } from '../../site-functions';
 
 const NAME_LENGTH = 50;
 const AUTOMATIC_STATES = ['n', 'y', 'pass', 'fail'];
@@ -48,11 +49,14 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   private readonly filterHelper = inject(CoreFilterHelperProvider);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(CoreUserProvider);
+  private readonly canMark = inject(CoreSitesProvider).wsAvailableInCurrentSite(UPDATE_COMPLETION_MANUALLY);
   private isSending = false;
 
   protected get isManual(): boolean {
     return (
-      !!this.completion?.cmid && this.completion.tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL
+      this.canMark &&
+      !!this.completion?.cmid &&
+      this.completion.tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL
     );
   }
 

@@ -37,7 +37,7 @@ import { AddonModAssignSubmissionDelegate } from '../../providers/submission-del
 import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
 import { AddonModAssignSyncProvider } from '../../providers/sync';
 import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from '../../providers/views';
-import type { AddonModAssignSubmissionRecord } from '../../site-functions';
+import { AddonModAssignSubmissionRecord, SAVE_SUBMISSION, SUBMIT_FOR_GRADING } from '../../site-functions';
 import { AddonModAssignBadgesComponent } from '../badges/badges';
 import { AddonModAssignGradeComponent } from '../grade/grade';
 import { AddonModAssignStatementComponent } from '../statement/statement';
@@ -80,6 +80,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
   protected readonly UNLIMITED_ATTEMPTS = AddonModAssignProvider.UNLIMITED_ATTEMPTS;
   protected readonly REOPENED = AddonModAssignProvider.SUBMISSION_STATUS_REOPENED;
   protected readonly NEW = AddonModAssignProvider.SUBMISSION_STATUS_NEW;
+  protected readonly canSave = inject(CoreSitesProvider).wsAvailableInCurrentSite(SAVE_SUBMISSION);
+  protected readonly canHandIn = inject(CoreSitesProvider).wsAvailableInCurrentSite(SUBMIT_FOR_GRADING);
 
   loaded = false;
   /** Whether there is no content because it couldn't be loaded. */
