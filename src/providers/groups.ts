@@ -143,7 +143,11 @@ export class CoreGroupsProvider {
     return Number(groupmode);
   }
 
-  /** @param courseId 0 for all courses of the user. */
+  /**
+   * Empty if the site doesn't tell.
+   *
+   * @param courseId 0 for all courses of the user.
+   */
   async getUserGroupsInCourse(
     courseId: number,
     siteId?: string,
@@ -151,6 +155,9 @@ export class CoreGroupsProvider {
     ignoreCache?: boolean,
   ): Promise<CoreGroup[]> {
     const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(GET_USER_GROUPS_IN_COURSE)) {
+      return [];
+    }
     const params: CoreUserGroupsInCourseParams = { courseid: courseId, userid: userId || site.getUserId()! };
     const { groups } = await site.read<CoreUserGroupsInCourseAnswer>(
       GET_USER_GROUPS_IN_COURSE,

@@ -21,3 +21,12 @@ it('reports pages later that were viewed offline, once, and doesn’t store pass
   expect(calls.filter(name => name === VIEW_COURSE)).toHaveLength(1);
   expect(await site.getDb().getAllRecords('course_activity_log')).toEqual([]);
 });
+
+it('keeps no views for a site that has no function for them', async () => {
+  useSchool();
+  const server = new TestServer();
+  await server.control({ without: [VIEW_COURSE] });
+  const site = await logIn('student', server);
+  await TestBed.inject(CoreCourseLogHelperProvider).log(VIEW_COURSE, { courseid: 2 }, 'quiz', 106);
+  expect(await site.getDb().getAllRecords('course_activity_log')).toEqual([]);
+});

@@ -101,6 +101,10 @@ export class CoreCourseLogHelperProvider {
     componentId: number,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
+    if (!(await this.sites.getSite(siteId)).wsAvailable(ws)) {
+      // It would stay on the device for ever.
+      return;
+    }
     const view: CoreCourseActivityLogRecord = {
       component,
       componentid: componentId,

@@ -53,6 +53,15 @@ describe('the users of a site', () => {
     await vi.waitUntil(async () => !(await site.getDb().countRecords('users', { id: TEACHER })));
   });
 
+  it.each([
+    [GET_COURSE_PROFILES, ARCHIVE],
+    [GET_USERS_BY_FIELD, undefined],
+  ])('have profiles on a site without %s', async (missing, course) => {
+    await server.control({ without: [missing] });
+    await logIn('student', server);
+    expect(await users.getWholeProfile(TEACHER, course)).toMatchObject({ city: 'Pelmar' });
+  });
+
   it.each([GET_COURSE_PROFILES, GET_USERS_BY_FIELD])(
     'are read with one request, each in a row: %s',
     async name => {

@@ -392,9 +392,14 @@ export class CoreUserProvider {
     preSets?: CoreSiteRequestPreSets,
   ): Promise<CoreUserProfile> {
     const site = await this.sites.getSite(siteId);
-    const isCourse = !!courseId && Number(courseId) !== site.getSiteHomeId();
-    const [name, params, join] = isCourse
-      ? [GET_COURSE_PROFILES, { userlist: [{ userid: userId, courseid: courseId }] }, BY_COURSE]
+    const home = site.getSiteHomeId();
+    const isCourse = !!courseId && Number(courseId) !== home;
+    // Only the first function returns the roles in a course. If the site lacks one of the two, the other one is good enough.
+    const isByCourse = isCourse
+      ? site.wsAvailable(GET_COURSE_PROFILES)
+      : !site.wsAvailable(GET_USERS_BY_FIELD);
+    const [name, params, join] = isByCourse
+      ? [GET_COURSE_PROFILES, { userlist: [{ userid: userId, courseid: courseId || home }] }, BY_COURSE]
       : [GET_USERS_BY_FIELD, { field: 'id', values: [userId] }, BY_ID];
     const [user] = await site.read<CoreUserProfile[]>(name, params, {
       cacheKey: this.getUserCacheKey(userId),

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import type { CoreBlockRecord, CoreBlocksAnswer } from '@core/block/site-functions';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
 import { orFail } from '@providers/utils/utils/errors';
 import {
@@ -26,6 +27,7 @@ export abstract class CoreCourseReads {
   static readonly STEALTH_MODULES_SECTION_ID = -1;
 
   protected readonly sites = inject(CoreSitesProvider);
+  private readonly courses = inject(CoreCoursesProvider);
 
   async getSections(
     courseId: number,
@@ -95,6 +97,10 @@ export abstract class CoreCourseReads {
 
   async getModuleBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
     const site = await this.sites.getSite(siteId);
+    const listed = await this.findListed(GET_COURSE_MODULE, ({ id }) => id === moduleId, site);
+    if (listed) {
+      return listed;
+    }
     const { cm } = await site.read<CoreCourseModuleAnswer>(
       GET_COURSE_MODULE,
       { cmid: moduleId },
@@ -110,6 +116,14 @@ export abstract class CoreCourseReads {
     siteId?: string,
   ): Promise<CoreCourseModuleBasicInfo> {
     const site = await this.sites.getSite(siteId);
+    const listed = await this.findListed(
+      GET_COURSE_MODULE_BY_INSTANCE,
+      ({ instance, modname }) => instance === instanceId && modname === modName,
+      site,
+    );
+    if (listed) {
+      return listed;
+    }
     const { cm } = await site.read<CoreCourseModuleAnswer>(
       GET_COURSE_MODULE_BY_INSTANCE,
       { instance: instanceId, module: modName },
@@ -256,6 +270,29 @@ export abstract class CoreCourseReads {
 
   protected getCourseBlocksCacheKey(courseId: number): string {
     return `${CoreCourseReads.ROOT_CACHE_KEY}courseblocks:${courseId}`;
+  }
+
+  /** Finds a module in the user's courses, if the site has no function that tells where it is. */
+  private async findListed(
+    missing: string,
+    isWanted: (module: CoreCourseModuleData) => boolean,
+    site: CoreSite,
+  ): Promise<CoreCourseModuleBasicInfo | undefined> {
+    if (site.wsAvailable(missing)) {
+      return undefined;
+    }
+    const courses = await this.courses.getUserCourses(true, site.getId());
+    for (const course of [...courses.map(({ id }) => id), site.getSiteHomeId()]) {
+      const sections = await this.getSections(course, false, true, {}, site.getId()).catch(() => []);
+      for (const section of sections) {
+        const module = section.modules?.find(isWanted);
+        if (module) {
+          return { ...module, instance: module.instance!, course, section: section.id };
+        }
+      }
+    }
+
+    return undefined;
   }
 
   private async readContents(
