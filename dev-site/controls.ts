@@ -28,6 +28,14 @@ export interface Controls {
   closeAfter: string[];
   /** Functions that answer with an HTML page, and names of files in whose place such a page is sent. */
   garble: string[];
+  /** What the site's scripts write before and after the JSON of their answers, such as a notice about an error. */
+  notices: [before: string, after: string];
+  /** How empty lists arrive: as null, not at all, or as a record, as which all others arrive too. */
+  lists?: 'null' | 'missing' | 'record';
+  /** Whether numbers and flags arrive as texts, or only flags as the numbers 1 and 0. */
+  values?: 'texts' | 'numbers';
+  /** Another address of the site, to which it redirects all requests. */
+  movedTo: string;
   /** Functions that are refused, with the error code of the refusal. */
   refuse: Record<string, string>;
   /** Functions that the site doesn't have. */
@@ -91,6 +99,8 @@ export const GOOD_CONTROLS: Controls = {
   loseAnswerOf: [],
   closeAfter: [],
   garble: [],
+  notices: ['', ''],
+  movedTo: '',
   refuse: {},
   without: [],
   oldRelease: false,

@@ -15,8 +15,9 @@ export interface Exchange {
 
 export type Script = (exchange: Exchange) => Promise<void> | void;
 
-export function sendJson(answer: ServerResponse, value: unknown): void {
-  send(answer, 'application/json', JSON.stringify(value ?? null));
+/** @param notices What comes before and after the JSON. */
+export function sendJson(answer: ServerResponse, value: unknown, notices = ['', '']): void {
+  send(answer, 'application/json', notices.join(JSON.stringify(value ?? null)));
 }
 
 export function sendPage(answer: ServerResponse, page: string): void {

@@ -86,6 +86,11 @@ async function handle(
       return;
     }
     await wait(state.controls.delay);
+    if (state.controls.movedTo && state.controls.movedTo !== root) {
+      answer.writeHead(301, { Location: state.controls.movedTo + request.url }).end();
+
+      return;
+    }
   }
 
   const exchange = { request, answer, state, url, path, root };

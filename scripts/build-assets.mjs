@@ -3,6 +3,7 @@
 import { build } from 'esbuild';
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { writeAnswerForms } from './lib/answer-forms.mjs';
 import { countryTexts } from './lib/countries.mjs';
 import { dateTexts } from './lib/dates.mjs';
 import { findFiles } from './lib/files.mjs';
@@ -30,6 +31,7 @@ export async function buildAssets() {
     writeFormulaStyles(),
     writeTexts(),
     writeMimeTables(),
+    copyAnswerForms(),
     writeLicenses(),
     writeManifest(),
   ]);
@@ -136,6 +138,11 @@ async function writeMimeTables() {
   const { extToMime, mimeToExt } = mimeTables();
   await writeFile(`${OUT}/assets/exttomime.json`, JSON.stringify(extToMime));
   await writeFile(`${OUT}/assets/mimetoext.json`, JSON.stringify(mimeToExt));
+}
+
+async function copyAnswerForms() {
+  await writeAnswerForms('.cache/answer-forms.json');
+  await cp('.cache/answer-forms.json', `${OUT}/assets/answer-forms.json`);
 }
 
 async function writeLicenses() {

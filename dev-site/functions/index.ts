@@ -20,6 +20,7 @@ import {
 import { filterAnswer } from '../filters';
 import { leaveGaps } from '../gaps';
 import { addMarkup } from '../markup';
+import { changeForms } from '../other-forms';
 import { ASSIGN_FUNCTIONS } from './assign';
 import { BADGE_FUNCTIONS } from './badges';
 import { BLOG_FUNCTIONS } from './blog';
@@ -232,7 +233,12 @@ function call<Context extends CallContext>(
 
   const ready = UNFILTERED.includes(name) ? answer : leaveGaps(filterAnswer(answer, name, params, context));
 
-  return controls.markup && name !== CALL_EXTERNAL_FUNCTIONS ? addMarkup(ready, controls.markup) : ready;
+  if (name === CALL_EXTERNAL_FUNCTIONS) {
+    return ready;
+  }
+  const full = controls.markup ? addMarkup(ready, controls.markup) : ready;
+
+  return controls.lists || controls.values ? changeForms(full, controls) : full;
 }
 
 /** Makes a function refuse the call as soon as it reads a parameter that is missing. */

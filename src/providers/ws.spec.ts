@@ -9,7 +9,7 @@ import { CoreWSProvider } from './ws';
 
 const SITE = 'https://site.example';
 const UNREACHABLE = { message: 'core.serverconnection' };
-const REFUSAL = { exception: 'moodle', errorcode: 'invalidrecord', message: 'No.' };
+const REFUSAL = { exception: 'site_exception', errorcode: 'invalidrecord', message: 'No.' };
 
 let ws: CoreWSProvider;
 let http: HttpTestingController;

@@ -24,9 +24,11 @@ import { CorePromiseDefer, promiseDefer } from './utils/async';
 import { isDiskFull } from './utils/dom/errors';
 import { fillText } from './utils/text/fill';
 import { md5 } from './utils/text/md5';
-import { concatenatePaths, parseJSON } from './utils/text/plain';
+import { concatenatePaths } from './utils/text/plain';
+import { mayReceiveCredentials } from './utils/url/ownership';
 import { isWebServiceError } from './utils/utils/errors';
-import { UnusableAnswer, isRefusal, readAjaxAnswer, readAnswer } from './ws/answers';
+import { UnusableAnswer, isRefusal, parseAnswer, readAjaxAnswer, readAnswer } from './ws/answers';
+import { convertAnswer } from './ws/forms';
 import { convertValuesToString } from './ws/parameters';
 import type {
   CoreWSAjaxError,
@@ -49,6 +51,20 @@ interface RetryCall {
   deferred: CorePromiseDefer<any>;
 }
 
+/** What came back for a request. */
+interface Reply {
+  /** The address that has answered, after all redirects. */
+  url?: string | null;
+  status?: number;
+  /** The decoded JSON, also that of an error. */
+  answer?: any;
+  /** The error of the HTTP client. */
+  failure?: unknown;
+  /** Whether the request was redirected to an address that doesn't belong to the site. */
+  isElsewhere?: boolean;
+}
+
+const OK = 200;
 const NOT_FOUND = 404;
 const TOO_LARGE = 413;
 const TOO_MANY_REQUESTS = 429;
@@ -77,6 +93,8 @@ export class CoreWSProvider {
   private readonly translate = inject(TranslateService);
 
   private readonly mimeTypeCache = new Map<string, string | undefined>();
+  /** To where sites redirect forms, by the origin of their address. */
+  private readonly newOrigins = new Map<string, string>();
   private readonly ongoingCalls = new Map<string, Promise<any>>();
   private readonly retryCalls: RetryCall[] = [];
   private retryTimeout = 0;
@@ -131,23 +149,26 @@ export class CoreWSProvider {
     preSets: CoreWSCallPreSets,
     isRetry?: boolean,
   ): Promise<any> {
-    let answer: any;
-    try {
-      // Without this, a long text with embedded pictures would always time out on a slow connection.
-      const sendingTime = Math.floor(JSON.stringify(data).length / SLOW_LINE) * 1000;
-      const request = this.http.post(siteUrl, data).pipe(takeUntil(preSets.ended ?? NEVER));
-      answer = await this.send(request, sendingTime);
-    } catch (error) {
-      const { status, error: body } = error as Partial<HttpErrorResponse>;
-      if (status === TOO_MANY_REQUESTS && !isRetry) {
-        return this.addToRetryQueue(method, siteUrl, data, preSets);
-      }
-
+    // Without this, a long text with embedded pictures would always time out on a slow connection.
+    const sendingTime = Math.floor(JSON.stringify(data).length / SLOW_LINE) * 1000;
+    const { answer, status, failure, isElsewhere } = await this.post(
+      siteUrl,
+      data,
+      sendingTime,
+      preSets.ended,
+    );
+    if (status === TOO_MANY_REQUESTS && !isRetry) {
+      return this.addToRetryQueue(method, siteUrl, data, preSets);
+    }
+    if (isElsewhere && isRefusal(answer)) {
+      throw this.createFakeWSError('core.login.sitehasredirect', true);
+    }
+    if (failure) {
       this.logger.error(`Error calling ${method}`, status);
-      throw this.readFailure(body, status);
+      throw this.readFailure(answer, status);
     }
 
-    return this.checkAnswer(answer, preSets);
+    return this.checkAnswer(await convertAnswer(method, answer, data), preSets);
   }
 
   /** The value that a function returned. Throws the site's error unchanged, or a `CoreWSFakeError`. */
@@ -189,20 +210,15 @@ export class CoreWSProvider {
     const url = `${preSets.siteUrl}/lib/ajax/${script}?info=${method}`;
     const body = JSON.stringify([{ index: 0, methodname: method, args: convertValuesToString(data) }]);
 
-    let answer: any;
-    try {
-      answer = await this.send(
-        preSets.noLogin && preSets.useGet
-          ? this.http.get(`${url}&args=${encodeURIComponent(body)}`)
-          : this.http.post(url, body),
-      );
-    } catch (error) {
-      const isMissing = (error as Partial<HttpErrorResponse>).status === NOT_FOUND;
-      throw this.createAjaxError('core.serverconnection', isMissing ? -1 : 0);
+    const { answer, status, failure } = await (preSets.noLogin && preSets.useGet
+      ? this.exchange(this.http.get(`${url}&args=${encodeURIComponent(body)}`, { observe: 'response' }))
+      : this.post(url, body));
+    if (failure) {
+      throw this.createAjaxError('core.serverconnection', status === NOT_FOUND ? -1 : 0);
     }
 
     try {
-      return readAjaxAnswer(answer, preSets.responseExpected);
+      return await convertAnswer(method, readAjaxAnswer(answer, preSets.responseExpected), data);
     } catch (error) {
       throw error instanceof UnusableAnswer
         ? this.createAjaxError('core.serverconnection')
@@ -283,8 +299,13 @@ export class CoreWSProvider {
   /**
    * Sends a form to a script that needs no token, and returns the decoded answer. Rejects with the HTTP client's error.
    */
-  postForm<T = any>(url: string, data: Record<string, any>): Promise<T> {
-    return this.send(this.http.post<T>(url, data));
+  async postForm<T = any>(url: string, data: Record<string, any>): Promise<T> {
+    const { answer, failure } = await this.post(url, data);
+    if (failure) {
+      throw failure;
+    }
+
+    return answer;
   }
 
   /** Requests the headers of an address. While an identical request is pending, its promise is returned. */
@@ -344,7 +365,7 @@ export class CoreWSProvider {
     } catch (error) {
       const { body, exception } = error as { body?: string | null; exception?: unknown };
       // The site's own errors may have an error status too. Any other body with such a status is an error page.
-      const answer = parseJSON(body, null);
+      const answer = parseAnswer(body ?? '');
       if (isRefusal(answer)) {
         throw answer;
       }
@@ -370,14 +391,14 @@ export class CoreWSProvider {
       itemid: String(options.itemId || 0),
     };
     const { response, body, statusCode } = await this.createTransfer(onProgress)
-      .upload(filePath, preSets.siteUrl + UPLOAD_SCRIPT, {
+      .upload(filePath, this.followMove(preSets.siteUrl + UPLOAD_SCRIPT), {
         fileKey: UPLOAD_FILE_FIELD,
         fileName: options.fileName,
         mimeType: options.mimeType,
         params,
       })
       .catch(error => error);
-    const answer = parseJSON(response ?? body, null);
+    const answer = parseAnswer(response ?? body ?? '');
     if (!answer?.itemid) {
       throw this.readFailure(answer, statusCode, true);
     }
@@ -437,10 +458,67 @@ export class CoreWSProvider {
       : 0;
   }
 
-  /** @param sendingTime Milliseconds for sending the request, in addition to the time for the answer. */
+  /**
+   * Sends a form. Some sites redirect it to another of their names, such as the one with "www.". Browsers then send a
+   * request without the form, which the site refuses. So the form is sent to that name.
+   *
+   * @param sendingTime Milliseconds for sending the form, in addition to the time for the answer.
+   */
+  private async post(
+    address: string,
+    form: unknown,
+    sendingTime?: number,
+    ended?: Promise<unknown>,
+  ): Promise<Reply> {
+    const url = this.followMove(address);
+    const request = this.http.post(url, form, { observe: 'response' }).pipe(takeUntil(ended ?? NEVER));
+    const reply = await this.exchange(request, sendingTime);
+    const reached = reply.url && getOrigin(reply.url);
+    if (!reached || reached === getOrigin(url)) {
+      return reply;
+    }
+    if (!mayReceiveCredentials(reply.url!, url)) {
+      return { ...reply, isElsewhere: true };
+    }
+    // If the site has accepted the form all the same, it must not get it twice.
+    if (!isRefusal(reply.answer)) {
+      return reply;
+    }
+    this.newOrigins.set(getOrigin(address), reached);
+
+    return this.post(address, form, sendingTime, ended);
+  }
+
+  /** The address with the name to which its site has redirected earlier requests. */
+  private followMove(address: string): string {
+    const origin = getOrigin(address);
+
+    return address.replace(origin, () => this.newOrigins.get(origin) ?? origin);
+  }
+
+  /** Never rejects. */
+  private async exchange(request: Observable<HttpResponse<any>>, sendingTime?: number): Promise<Reply> {
+    try {
+      const { url, status, body } = await this.send(request, sendingTime);
+
+      return { url, status, answer: body };
+    } catch (failure) {
+      const { url, status, error } = failure as Partial<HttpErrorResponse>;
+      // The HTTP client can't read an answer that has anything beside its JSON.
+      const text = status === OK ? error?.text : error;
+      const answer = typeof text === 'string' ? parseAnswer(text) : text;
+
+      return { url, status, answer, failure: status === OK && answer !== undefined ? undefined : failure };
+    }
+  }
+
   private send<T>(request: Observable<T>, sendingTime = 0): Promise<T> {
     return firstValueFrom(request.pipe(timeout(this.getRequestTimeout() + sendingTime)));
   }
+}
+
+function getOrigin(url: string): string {
+  return new URL(url, location.href).origin;
 }
 
 function getEndpoint({ siteUrl }: CoreWSCallPreSets): string {

@@ -3,7 +3,7 @@ import { CoreSite } from '../site';
 import { CoreSiteRequestPreSets, FRESH } from './presets';
 import { waitForSite } from './reading';
 
-const INVALID_TOKEN = { exception: 'moodle', errorcode: 'invalidtoken', message: 'Invalid token' };
+const INVALID_TOKEN = { exception: 'site_exception', errorcode: 'invalidtoken', message: 'Invalid token' };
 
 let server: TestSite;
 let site: CoreSite;

@@ -7,9 +7,8 @@ import { isInPackage, localPath } from '../file/local-path';
 import { promiseWorks } from '../utils/async';
 import { CoreMimetypeUtilsProvider } from '../utils/mimetype';
 import { md5 } from '../utils/text/md5';
-import { parseJSON } from '../utils/text/plain';
 import { CoreWSProvider } from '../ws';
-import { isRefusal } from '../ws/answers';
+import { isRefusal, parseAnswer } from '../ws/answers';
 import { getPluginFileArgs, removeCredentials } from './addresses';
 import { CoreFilepoolRecords } from './records';
 import { FILES_TABLE } from './tables';
@@ -240,13 +239,13 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
   /** A site may send an error or a web page instead of the file, with a successful status. */
   private async throwIfNotTheFile(fileUrl: string, file: File): Promise<void> {
     const extension = getPluginFileArgs(fileUrl) && this.mimetypeUtils.guessExtensionFromUrl(fileUrl);
-    const answer = file.size > MAX_REFUSAL_SIZE ? undefined : parseJSON(await file.text(), null);
+    const answer = file.size > MAX_REFUSAL_SIZE ? undefined : parseAnswer(await file.text());
     if (
       isRefusal(answer) &&
       answer.errorcode &&
       // A real file may contain the same text, which must not be shown as an error of the site. So check its type on the
-      // site.
-      (await this.ws.getRemoteFileMimeType(fileUrl, true)) === JSON_TYPE
+      // site, which is that of a page if there is a notice before the error.
+      [JSON_TYPE, HTML].includes(await this.ws.getRemoteFileMimeType(fileUrl, true))
     ) {
       throw extension && this.mimetypeUtils.getMimeType(extension) === JSON_TYPE
         ? this.ws.createFakeWSError('core.errordownloading', true)

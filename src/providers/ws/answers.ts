@@ -1,4 +1,5 @@
 import type { CoreWSServerError } from '../site-functions';
+import { parseJSON } from '../utils/text/plain';
 
 /** The response isn't a valid answer to the call. */
 export class UnusableAnswer {}
@@ -27,6 +28,31 @@ export function readAnswer(answer: any, typeExpected = 'object', responseExpecte
 
 export function isRefusal(answer: any): answer is CoreWSServerError {
   return !!answer && typeof answer === 'object' && ('exception' in answer || 'errorcode' in answer);
+}
+
+/** Marks of a page, such as that of a network that wants a login. JSON inside of it isn't the site's answer. */
+const PAGE = /<(?:!doctype|html|head|body|script|title)\b/i;
+
+/**
+ * Parses the text of an answer. Servers may write notices about errors in their scripts before and after the JSON, which
+ * then has a line of its own. Returns `undefined` if it can't be found.
+ */
+export function parseAnswer(text: string): any {
+  const whole = parseJSON(text);
+  if (whole !== text) {
+    return whole;
+  }
+  const answers: unknown[] = [];
+  const notices: string[] = [];
+  for (const line of text.split(/[\r\n]+/)) {
+    try {
+      answers.push(JSON.parse(line.replace(/^\ufeff*(?:<.*?>(?=[{[]))?/, '')));
+    } catch {
+      notices.push(line);
+    }
+  }
+
+  return answers.length === 1 && !PAGE.test(notices.join('\n')) ? answers[0] : undefined;
 }
 
 /** The data in the answer of an endpoint that needs no token. Throws the same errors as `readAnswer`. */
