@@ -15,7 +15,9 @@ export async function serveSite(state: SiteState, port: number): Promise<{ serve
     const prefix = request.headers['x-forwarded-prefix'] === APP_PREFIX ? APP_PREFIX : '';
     respond(state, prefix, request, answer);
   });
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, 'localhost', resolve));
+  await new Promise<void>((resolve, reject) =>
+    server.once('error', reject).listen(port, 'localhost', resolve),
+  );
 
   return { server, port: (server.address() as AddressInfo).port };
 }
