@@ -15,7 +15,6 @@ import {
 import { CoreInterceptor } from '@classes/interceptor';
 import { CorePageTransition } from '@classes/page-transition';
 import { useOwnIcons } from '@components/icon/icon-set';
-import { CoreBrokenViews } from '@components/load-failure/broken-views';
 import { phoneBridge } from '@device/shells';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreTextCompiler } from '@providers/lang/text-compiler';
@@ -24,6 +23,7 @@ import { CoreFilesInHtml } from '@providers/utils/dom/files-in-html';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
+import { CoreBrokenViews } from './broken-views';
 import { letInstantAnimationsEnd } from './instant-animations';
 import { createPageLoader } from './page-loader';
 import { adaptSelects } from './selects';
