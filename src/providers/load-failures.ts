@@ -62,7 +62,7 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
       // If the page shows `core-load-failure` instead of its contents, that already says what is missing.
       await untilOnScreen();
       const notices = element.querySelectorAll('core-load-failure');
-      notices.forEach(({ classList }) => error?.lacksFunction && classList.add(LACKS_FUNCTION));
+      notices.forEach(notice => notice.classList.toggle(LACKS_FUNCTION, !!error?.lacksFunction));
       if (notices.length) {
         return;
       }

@@ -5,6 +5,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
 import { CoreGroupsProvider } from '@providers/groups';
 import { allPromises } from '@providers/utils/async';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModFeedbackProvider } from '../providers/feedback';
 import { AddonModFeedbackSyncProvider } from '../providers/sync';
@@ -104,7 +105,8 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityPrefetchH
     await allPromises(
       (groups.length ? groups : [{ id: 0 }]).flatMap(({ id }) => [
         this.feedbacks.getAnalysis(feedbackId, id, true, siteId),
-        canviewreports && this.feedbacks.getResponsesAnalysis(feedbackId, id, 0, true, siteId),
+        canviewreports &&
+          this.feedbacks.getResponsesAnalysis(feedbackId, id, 0, true, siteId).catch(ignoreRefusal),
         // For anonymous forms, the site doesn't return who hasn't answered.
         canviewreports && !isanonymous && this.feedbacks.getNonRespondents(feedbackId, id, 0, true, siteId),
       ]),

@@ -150,16 +150,21 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
     return this.getFeedbackDataByKey(courseId, 'id', id, siteId, forceCache, ignoreCache);
   }
 
-  getFeedbackAccessInformation(
+  /** Returns what the user may do. Nobody can view the analysis if the site has no function for it. */
+  async getFeedbackAccessInformation(
     feedbackId: number,
     offline = false,
     ignoreCache = false,
     siteId?: string,
   ): Promise<AddonModFeedbackAccessInfo> {
-    return this.read(GET_ACCESS_INFORMATION, { feedbackid: feedbackId }, siteId, {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModFeedbackParams = { feedbackid: feedbackId };
+    const access = await site.read<AddonModFeedbackAccessInfo>(GET_ACCESS_INFORMATION, params, {
       cacheKey: this.getFeedbackAccessInformationDataCacheKey(feedbackId),
       ...getCachePreSets(offline, ignoreCache),
     });
+
+    return { ...access, canviewanalysis: access.canviewanalysis && site.wsAvailable(GET_ANALYSIS) };
   }
 
   getItems(feedbackId: number, ignoreCache = false, siteId?: string): Promise<AddonModFeedbackItemsAnswer> {

@@ -5,6 +5,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreGroupsProvider } from '@providers/groups';
 import { allPromises } from '@providers/utils/async';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import {
   AddonModForumData,
@@ -81,7 +82,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
         this.component,
         module.id,
       ),
-      this.forums.getAccessInformation(forum.id, siteId),
+      this.forums.getAccessInformation(forum.id, siteId).catch(ignoreRefusal),
       this.readRights(forum, courseId, siteId),
       this.forums.isDiscussionListSortingAvailable()
         ? this.users.getUserPreferenceOnline(AddonModForumProvider.PREFERENCE_SORTORDER, siteId)
@@ -129,10 +130,12 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
   private async readRights(forum: AddonModForumData, courseId: number, siteId: string): Promise<void> {
     const [{ groups }] = await Promise.all([
       this.groups.getActivityGroupInfo(forum.cmid, false, undefined, siteId),
-      this.forums.canAddDiscussionToAll(forum.id, siteId),
+      this.forums.canAddDiscussionToAll(forum.id, siteId).catch(ignoreRefusal),
       this.groups.getUserGroupsInCourse(courseId, siteId),
     ]);
-    await Promise.all(groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id, siteId)));
+    await Promise.all(
+      groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id, siteId).catch(ignoreRefusal)),
+    );
   }
 
   private collectFiles(

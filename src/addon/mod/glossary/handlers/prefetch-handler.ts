@@ -5,6 +5,7 @@ import { CoreCourseActivityPrefetchHandlerBase } from '@core/course/classes/acti
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { allPromises } from '@providers/utils/async';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type { CoreWSFile } from '@providers/ws';
 import { listBrowseModes } from '../providers/browse-modes';
@@ -73,7 +74,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
         this.component,
         module.id,
       ),
-      this.glossaries.getAllCategories(glossary.id, siteId),
+      this.glossaries.getAllCategories(glossary.id, siteId).catch(ignoreRefusal),
       this.prefetchComments(glossary, entries, siteId),
       this.prefetchAuthors(entries, courseId, siteId),
     ]);
@@ -84,9 +85,8 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
     { id, browsemodes }: AddonModGlossaryRecord,
     siteId?: string,
   ): Promise<AddonModGlossaryEntry[]> {
-    const lists = await Promise.all(
-      listBrowseModes(browsemodes).map(({ key }) => this.glossaries.getAllEntries(key, id, siteId)),
-    );
+    const modes = listBrowseModes(browsemodes, await this.sitesProvider.getSite(siteId));
+    const lists = await Promise.all(modes.map(({ key }) => this.glossaries.getAllEntries(key, id, siteId)));
 
     // The list by category has an entry once for each of its categories.
     return Array.from(new Map(lists.flat().map(entry => [entry.id, entry])).values());

@@ -1,3 +1,10 @@
+import type { CoreSite } from '@classes/site';
+import {
+  GET_ENTRIES_BY_AUTHOR,
+  GET_ENTRIES_BY_CATEGORY,
+  GET_ENTRIES_BY_DATE,
+  GET_ENTRIES_BY_LETTER,
+} from '../site-functions';
 import type { AddonModGlossaryBrowseMode } from './lists';
 
 export interface AddonModGlossaryBrowseModeName {
@@ -17,7 +24,17 @@ const MODES: Readonly<Record<string, readonly AddonModGlossaryBrowseModeName[]>>
   author: [{ key: 'author_all', langkey: 'addon.mod_glossary.byauthor' }],
 };
 
-/** The orders in which the entries of a glossary can be read. Those that the app doesn't know are left out. */
-export function listBrowseModes(browsemodes: readonly string[]): AddonModGlossaryBrowseModeName[] {
-  return browsemodes.flatMap(name => MODES[name] ?? []);
+const FUNCTIONS: Readonly<Record<string, string>> = {
+  letter: GET_ENTRIES_BY_LETTER,
+  cat: GET_ENTRIES_BY_CATEGORY,
+  date: GET_ENTRIES_BY_DATE,
+  author: GET_ENTRIES_BY_AUTHOR,
+};
+
+/** The orders in which the app can read the entries of a glossary from its site. */
+export function listBrowseModes(
+  browsemodes: readonly string[],
+  site: CoreSite,
+): AddonModGlossaryBrowseModeName[] {
+  return browsemodes.flatMap(name => (site.wsAvailable(FUNCTIONS[name]) ? MODES[name] : []));
 }

@@ -391,12 +391,16 @@ export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
     return this.passwords.remove(lessonId, siteId);
   }
 
+  /** Returns an empty list if the site doesn't tell. Then the progress on the device only counts questions. */
   protected async readContentPagesViewed(
     lessonId: number,
     retake: number,
     preSets: CoreSiteRequestPreSets,
     siteId?: string,
   ): Promise<AddonModLessonContentPageView[]> {
+    if (!(await this.sites.getSite(siteId)).wsAvailable(GET_CONTENT_PAGES_VIEWED)) {
+      return [];
+    }
     const params: AddonModLessonUserRetakeParams = {
       lessonid: lessonId,
       userid: await this.getUserId(siteId),

@@ -113,6 +113,10 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       }
       await this.send(page, false, false, async data => {
         const site = await this.sites.getSite(siteId);
+        if (!site.wsAvailable(SAVE_ATTEMPT)) {
+          // Send the answers as if the user had left the page.
+          return this.processAttemptOnline(attempt.id, data, preflightData, false, false, siteId);
+        }
         const params: AddonModQuizSaveParams = {
           attemptid: attempt.id,
           data: toNamedValues(data),

@@ -6,6 +6,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreGroupsProvider } from '@providers/groups';
 import { allPromises } from '@providers/utils/async';
 import type { CoreFileSizeSum } from '@providers/utils/utils';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModWikiSyncOutcome, AddonModWikiSyncProvider } from '../providers/sync';
 import { AddonModWikiProvider } from '../providers/wiki';
@@ -107,8 +108,8 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityPrefetchHandl
     ignoreCache = false,
     siteId?: string,
   ): Promise<CoreWSFile[]> {
-    const files = await this.wikis.getWikiFileList(wiki, false, ignoreCache, siteId);
+    const files = await this.wikis.getWikiFileList(wiki, false, ignoreCache, siteId).catch(ignoreRefusal);
 
-    return [...this.getIntroFilesFromInstance(module, wiki), ...files];
+    return [...this.getIntroFilesFromInstance(module, wiki), ...(files ?? [])];
   }
 }

@@ -2,7 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { ignoreRefusal } from '@providers/utils/utils/errors';
-import type { AddonModWorkshopReportRow } from '../site-functions';
+import {
+  AddonModWorkshopReportRow,
+  GET_REVIEWER_ASSESSMENTS,
+  GET_SUBMISSION,
+  GET_SUBMISSIONS,
+} from '../site-functions';
 import { AddonModWorkshopHelperProvider } from './helper';
 import { AddonModWorkshopOfflineProvider } from './offline';
 import {
@@ -72,18 +77,26 @@ export class AddonModWorkshopOverviewReader {
   ): Promise<AddonModWorkshopOverview> {
     const { helper, workshops } = this;
     const { id, phase } = workshop;
-    const userId = (await this.sites.getSite(siteId)).getUserId()!;
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
     const [access, phases] = await Promise.all([
       workshops.getWorkshopAccessInformation(id, false, false, siteId),
       workshops.getUserPlanPhases(id, false, false, siteId),
     ]);
     const tasks = Object.values(phases).flatMap(one => one.tasks);
-    const canSubmit = helper.canSubmit(workshop, access, tasks);
-    const canAssess = helper.canAssess(workshop, access);
+    const hasSubmissions = site.wsAvailable(GET_SUBMISSIONS);
+    // Without this function, the app can't know whether a student has handed in something. So the page only says what is
+    // missing while they hand in. In later phases, it shows the rest.
+    const canSubmit =
+      helper.canSubmit(workshop, access, tasks) && (hasSubmissions || phase === PHASE_SUBMISSION);
+    const canAssess =
+      helper.canAssess(workshop, access) &&
+      site.wsAvailable(GET_REVIEWER_ASSESSMENTS) &&
+      site.wsAvailable(GET_SUBMISSION);
     const isClosed = phase >= PHASE_CLOSED;
     const [submission, submissions, assessments, userGrades, report] = await Promise.all([
       canSubmit ? helper.getUserSubmission(id, siteId) : undefined,
-      isClosed ? workshops.getSubmissions(id, 0, 0, false, false, siteId) : [],
+      isClosed && hasSubmissions ? workshops.getSubmissions(id, 0, 0, false, false, siteId) : [],
       canAssess && phase >= PHASE_ASSESSMENT ? this.getAssigned(id, siteId) : [],
       isClosed ? workshops.getGrades(id, siteId) : undefined,
       access.canviewallsubmissions && phase >= PHASE_SUBMISSION

@@ -396,13 +396,18 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
       .submission;
   }
 
+  /** Returns an empty list if the site has no such function. */
   private async readAssessments(
     name: string,
     params: object,
     siteId: string | undefined,
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonModWorkshopAssessmentRecord[]> {
-    return (await this.read<AddonModWorkshopAssessmentsAnswer>(name, params, siteId, preSets)).assessments;
+    const site = await this.sites.getSite(siteId);
+
+    return site.wsAvailable(name)
+      ? (await site.read<AddonModWorkshopAssessmentsAnswer>(name, params, preSets)).assessments
+      : [];
   }
 
   private async read<Answer>(

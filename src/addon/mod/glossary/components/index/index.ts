@@ -236,7 +236,8 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     if (!count) {
       return;
     }
-    const list = (this.list ??= { mode: listBrowseModes(glossary.browsemodes)[0]?.key ?? 'letter_all' });
+    const [first] = listBrowseModes(glossary.browsemodes, this.sitesProvider.getCurrentSite()!);
+    const list = (this.list ??= { mode: first?.key ?? 'letter_all' });
     const parts = await Promise.all(
       Array.from({ length: count }, (_, part) =>
         this.readPart(list, part * AddonModGlossaryProvider.LIMIT_ENTRIES),

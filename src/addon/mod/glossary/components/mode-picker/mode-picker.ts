@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
 import { listBrowseModes } from '../../providers/browse-modes';
 import type { AddonModGlossaryBrowseMode } from '../../providers/glossary';
 
@@ -14,7 +15,10 @@ export class AddonModGlossaryModePickerPopoverComponent {
   private readonly overlay = inject<CoreModalRef<AddonModGlossaryBrowseMode>>(CoreModalRef);
   private readonly params = inject(CoreNavParams);
 
-  readonly modes = listBrowseModes(this.params.get('browsemodes'));
+  readonly modes = listBrowseModes(
+    this.params.get('browsemodes'),
+    inject(CoreSitesProvider).getCurrentSite()!,
+  );
   readonly selectedMode: AddonModGlossaryBrowseMode | '' = this.params.get('selectedMode') ?? '';
 
   modePicked(_event: Event, key: AddonModGlossaryBrowseMode): boolean {
