@@ -23,6 +23,8 @@ export default {
       name: 'browser-flags',
       configureVitest: ({ project }) => {
         project.config.browser.provider.options.launchOptions.args = BROWSER_FLAGS;
+        // On a busy machine, the browser may need more than the usual minute to load the first scripts.
+        project.vitest.config.browser.connectTimeout = 300_000;
       },
     },
     {
