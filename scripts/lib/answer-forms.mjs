@@ -36,14 +36,9 @@ async function listForms() {
   const describe = type => {
     const types = (type.isUnion() ? type.types : [type]).filter(({ flags }) => !(flags & EMPTY));
     const are = flags => types.length && types.every(one => one.flags & flags);
-    if (are(TypeFlags.BooleanLike)) {
-      return 'flag';
-    }
-    if (are(TypeFlags.NumberLike)) {
-      return 'number';
-    }
     if (are(TypeFlags.BooleanLike | TypeFlags.NumberLike)) {
-      return 'flag or number';
+      // For the compiler, a flag is two types, true and false. An id or false isn't a flag.
+      return types.filter(({ flags }) => flags & TypeFlags.BooleanLike).length === 2 ? 'flag' : 'number';
     }
     if (!are(TypeFlags.Object | TypeFlags.Intersection)) {
       return undefined;
