@@ -78,12 +78,23 @@ export function askBeforeLosingWork(): void {
   const written = new WeakSet<EventTarget>();
   document.addEventListener('input', ({ target }) => written.add(target!), true);
   window.addEventListener('beforeunload', event => {
-    const fields = document.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
-    const hasText = [...fields].some(field => written.has(field) && holdsWork(field));
-    if (hasText || hasUnsavedFiles()) {
+    if (hasUnsentWork(document, field => written.has(field))) {
       event.preventDefault();
     }
   });
+}
+
+/**
+ * Whether something typed, chosen or recorded in a part of the document would be lost with it.
+ *
+ * @param isWritten Whether the user has changed a field. Without it, a field that the app has filled counts too.
+ */
+export function hasUnsentWork(part: ParentNode, isWritten = (_field: HTMLElement): boolean => true): boolean {
+  const fields = part.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
+
+  return (
+    [...fields].some(field => isWritten(field) && holdsWork(field)) || !!part.querySelector(UNSAVED_FILES)
+  );
 }
 
 export function hasUnsavedFiles(): boolean {
