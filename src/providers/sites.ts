@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSiteRequestPreSets } from '@classes/site';
 import { SCHEMA_VERSIONS_TABLE } from '@classes/sqlitedb/schema-versions';
 import { firstPageFilled } from '@classes/first-page';
+import { waitForSite } from '@classes/site/reading';
 import { Turns } from '@classes/turns';
 import { CoreConfigConstants } from '../configconstants';
 import { CoreDbProvider } from './db';
@@ -90,7 +91,8 @@ export class CoreSitesProvider extends CoreMatchingSites {
   ): Promise<string> {
     try {
       const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
-      const info = await candidate.fetchSiteInfo();
+      // Nothing is stored yet. If the app gave up sooner, nobody could log in to a slow site.
+      const info = await waitForSite(() => candidate.fetchSiteInfo());
       const version = this.isValidOrvaneVersion(info);
       if (version !== CoreSiteVersionCheck.VALID_VERSION) {
         return await this.treatInvalidAppVersion(version);
@@ -426,7 +428,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
       await this.schemas.applyAll(site);
     }
 
-    const config = await this.getSiteConfig(site).catch(error => {
+    const config = await waitForSite(() => this.getSiteConfig(site)).catch(error => {
       // A known site keeps its stored configuration for now.
       if (!stored) {
         throw error;
