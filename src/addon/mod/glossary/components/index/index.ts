@@ -142,6 +142,12 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     return this.failedList === this.list;
   }
 
+  private get firstMode(): AddonModGlossaryBrowseMode {
+    const [first] = listBrowseModes(this.glossary!.browsemodes, this.sitesProvider.getCurrentSite()!);
+
+    return first?.key ?? 'letter_all';
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     void this.load({ fromStore: true, sync: true });
@@ -187,7 +193,8 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
   }
 
   async search(query: string): Promise<void> {
-    await this.showList({ mode: this.list!.mode, query }, 'core.searching');
+    // On a slow device, people may search before the first list has loaded.
+    await this.showList({ mode: this.list?.mode ?? this.firstMode, query }, 'core.searching');
   }
 
   async loadMoreEntries(complete?: () => void): Promise<void> {
@@ -236,8 +243,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     if (!count) {
       return;
     }
-    const [first] = listBrowseModes(glossary.browsemodes, this.sitesProvider.getCurrentSite()!);
-    const list = (this.list ??= { mode: first?.key ?? 'letter_all' });
+    const list = (this.list ??= { mode: this.firstMode });
     const parts = await Promise.all(
       Array.from({ length: count }, (_, part) =>
         this.readPart(list, part * AddonModGlossaryProvider.LIMIT_ENTRIES),
