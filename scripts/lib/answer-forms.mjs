@@ -48,7 +48,10 @@ async function listForms() {
       return describeRecord(checker.getNonNullableType(type));
     }
 
-    return [lists.length === 1 ? describe(lists[0].getNumberIndexType()) : undefined];
+    const item = lists.length === 1 ? describe(lists[0].getNumberIndexType()) : undefined;
+    const isNullable = type.isUnion() && type.types.some(({ flags }) => flags & TypeFlags.Null);
+
+    return isNullable ? [item, true] : [item];
   };
   const describeRecord = type => {
     if (!known.has(type)) {

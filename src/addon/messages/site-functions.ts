@@ -325,8 +325,8 @@ export interface AddonMessagesPreferencesAnswer {
     processors?: unknown[];
     components: AddonMessagesPreferencesComponent[];
   };
-  /** Who may write to the user: one of the `MESSAGE_PRIVACY_…` values, or a boolean on older sites. */
-  blocknoncontacts: number | boolean;
+  /** Who may write to the user: one of the `MESSAGE_PRIVACY_…` values. Older sites have a flag, which is only on or off. */
+  blocknoncontacts: number;
 }
 
 export interface AddonMessagesPreferencesComponent {

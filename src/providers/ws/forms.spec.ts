@@ -11,6 +11,15 @@ it.each<[string, unknown, unknown]>([
   ['core_enrol_get_users_courses', null, null],
   ['core_message_get_unread_conversations_count', '5', 5],
   ['core_message_mark_all_messages_as_read', '0', false],
+  // Null restricts nothing, and nobody is in an empty list.
+  [
+    'tool_mobile_get_content',
+    { restrict: { users: null, courses: { 0: '2' } } },
+    { restrict: { users: null, courses: [2] } },
+  ],
+  // Flags are only on or off, but this is a choice.
+  ['core_message_get_user_message_preferences', { blocknoncontacts: '2' }, { blocknoncontacts: 2 }],
+  ['mod_assign_save_submission', false, false],
   // An error, a list with another name, and a time that isn't a number.
   ['core_enrol_get_users_courses', { errorcode: 'a' }, { errorcode: 'a' }],
   ['mod_choice_get_choices_by_courses', { other: [] }, { other: [] }],

@@ -5,9 +5,10 @@ import { isOn, toNumber } from '../utils/utils/flags';
 
 /**
  * How a value arrives by the types in `site-functions.ts`: as a flag, a number, a list of such values, or a record, which
- * is the index of its fields in `records`. Missing for texts, and for values that can have several forms.
+ * is the index of its fields in `records`. Missing for texts, and for values that can have several forms. A list with `true`
+ * can also be null, which means something else than an empty one.
  */
-type Form = 'flag' | 'number' | 'flag or number' | [item?: Form | null] | number | null;
+type Form = 'flag' | 'number' | [item?: Form | null, isNullable?: true] | number | null;
 
 /** `scripts/lib/answer-forms.mjs` writes it. */
 interface Forms {
@@ -87,9 +88,7 @@ function isUnusual(value: any, name = ''): boolean {
 
 /** An answer without any contents doesn't prove that a list is empty. */
 function convertWhole(name: string, answer: unknown): unknown {
-  return answer === null
-    ? answer
-    : convert(answer, forms?.functions[name.replace(CoreConstants.WS_PREFIX, '')]);
+  return answer ? convert(answer, forms?.functions[name.replace(CoreConstants.WS_PREFIX, '')]) : answer;
 }
 
 function convert(value: unknown, form: Form | undefined): unknown {
@@ -99,11 +98,14 @@ function convert(value: unknown, form: Form | undefined): unknown {
   if (form === 'flag') {
     return typeof value === 'string' || typeof value === 'number' ? isOn(value) : value;
   }
-  if (form === 'number' || form === 'flag or number') {
-    // An empty text stands for a missing number, or for a flag that is off.
-    return value === '' ? (form === 'number' ? undefined : 0) : toNumberIfPossible(value);
+  if (form === 'number') {
+    // An empty text stands for a missing number.
+    return value === '' ? undefined : toNumberIfPossible(value);
   }
   if (Array.isArray(form)) {
+    if (value === null && form[1]) {
+      return null;
+    }
     const list = toList(value);
 
     return Array.isArray(list) ? list.map(item => convert(item, form[0])) : list;
