@@ -65,8 +65,10 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(AddonModWikiProvider.COMPONENT, this.sync);
   private readonly form = new CorePageForm({
-    // Links to a page don't say in which subwiki it is.
-    ids: this.params.get('pageId') ? ['pageId', 'section'] : ['subwikiId', 'pageId', 'newTitle'],
+    // Links to a page don't say in which subwiki it is, and a subwiki without pages has no id.
+    ids: this.params.get('pageId')
+      ? ['pageId', 'section']
+      : ['wikiId', 'userId', 'groupId', 'pageId', 'pageTitle', 'newTitle'],
     getElement: () => this.formElement,
     hasChanged: () => this.hasDataChanged(),
     syncHold: this.syncHold,
