@@ -69,7 +69,8 @@ export class AddonModDataEditPage implements OnInit {
   private readonly pageForm = new CorePageForm({
     ids: ['module', 'entryId'],
     getElement: () => this.formElement,
-    hasChanged: () => this.hasChanged(),
+    // A page that was left while it was loading has no fields until its user returns, but it may have a draft.
+    hasChanged: () => (this.formElement ? this.hasChanged() : !!this.draft?.text),
     getDraft: () => this.draft,
     clear: () => this.clear(),
     syncHold: this.syncHold,
