@@ -18,7 +18,7 @@ export class CoreSyncHold {
   /**
    * @param component Identifies the item, together with its id.
    * @param name Pages with the same name share one lock, which ends with the first of them. By default, each page has its
-   * own: the same form can be open twice, and closing one must not unblock the item of the other.
+   * own: two pages may work on the same item, and closing one must not unblock it for the other.
    */
   constructor(
     private readonly component: string,
