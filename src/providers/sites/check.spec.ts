@@ -12,7 +12,7 @@ const EXTENSION = '/local/mobile/check.php';
 const CONFIG = '/lib/ajax/service.php?info=tool_mobile_get_public_config';
 
 const REFUSED_LOGIN = { error: 'A required parameter (username) was missing', errorcode: 'missingparam' };
-const OPEN = { enablewebservices: 1, enablemobilewebservice: 1 };
+const OPEN = { enablewebservices: true, enablemobilewebservice: true };
 const publicConfig = (config: object) => [{ error: false, data: { ...OPEN, ...config } }];
 const refuse = (errorcode: string) => [{ error: true, exception: { errorcode, message: 'No' } }];
 

@@ -120,7 +120,7 @@ describe('a glossary', () => {
 
     await synchronize();
     const [sloop] = await readSloops();
-    expect([sloop.attachments!.map(({ filename }) => filename), sloop.approved]).toEqual([['a.txt'], 0]);
+    expect([sloop.attachments!.map(({ filename }) => filename), sloop.approved]).toEqual([['a.txt'], false]);
     expect(await offline.getAllNewEntries()).toEqual([]);
   });
 
