@@ -7,7 +7,6 @@ import {
   CoreExternalFunctionResponse,
 } from '@providers/site-functions';
 import { CorePromiseDefer, promiseDefer } from '@providers/utils/async';
-import { parseJSON } from '@providers/utils/text/plain';
 import { clone } from '@providers/utils/utils/clone';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { isOn } from '@providers/utils/utils/flags';
@@ -178,8 +177,7 @@ export class CoreSiteRequestQueue {
     { wsPreSets }: QueuedCall,
   ): Promise<any> {
     if (isOn(error) && exception) {
-      // Some sites send it as JSON.
-      throw typeof exception === 'string' ? parseJSON(exception) : exception;
+      throw exception;
     }
 
     return this.ws.checkAnswer(data, wsPreSets);

@@ -92,13 +92,11 @@ export function askBeforeLosingWork(): void {
 export function hasUnsentWork(part: ParentNode, isWritten = (_field: HTMLElement): boolean => true): boolean {
   const fields = part.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
 
-  return (
-    [...fields].some(field => isWritten(field) && holdsWork(field)) || !!part.querySelector(UNSAVED_FILES)
-  );
+  return [...fields].some(field => isWritten(field) && holdsWork(field)) || hasUnsavedFiles(part);
 }
 
-export function hasUnsavedFiles(): boolean {
-  return !!document.querySelector(UNSAVED_FILES);
+export function hasUnsavedFiles(part: ParentNode = document): boolean {
+  return !!part.querySelector(UNSAVED_FILES);
 }
 
 /**

@@ -55,12 +55,17 @@ function listResponses(
       if (!response) {
         return [];
       }
-      // Sites may return a result as JSON, just as the parameters are sent.
-      response.data = typeof response.data === 'string' ? parseJSON(response.data) : response.data;
+      // Sites may return results and errors as JSON, just as the parameters are sent.
+      response.data = readJSON(response.data);
+      response.exception = readJSON(response.exception);
 
       return [{ response, method: requests[Number(index)]?.methodname ?? '' }];
     },
   );
+}
+
+function readJSON(value: any): any {
+  return typeof value === 'string' ? parseJSON(value) : value;
 }
 
 /** Whether a value looks as if the site had other forms. If it hasn't, only the table is loaded in vain. */

@@ -23,4 +23,11 @@ it.each([
   await server.control({ without: [missing] });
   await logIn('student', server);
   expect(await find(TestBed.inject(CoreCourseProvider))).toMatchObject(wanted);
+
+  // With a course out of reach, nobody knows whether the activity is in it.
+  await server.control({ without: [missing], garble: ['core_course_get_contents'] });
+  await logIn('teacher', server);
+  await expect(find(TestBed.inject(CoreCourseProvider))).rejects.toMatchObject({
+    message: 'core.serverconnection',
+  });
 });

@@ -4,7 +4,7 @@ import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import type { CoreBlockRecord, CoreBlocksAnswer } from '@core/block/site-functions';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
-import { orFail } from '@providers/utils/utils/errors';
+import { isWebServiceError, orFail } from '@providers/utils/utils/errors';
 import {
   CoreCourseActivitiesCompletionAnswer,
   CoreCourseGetContentsParams,
@@ -282,14 +282,23 @@ export abstract class CoreCourseReads {
       return undefined;
     }
     const courses = await this.courses.getUserCourses(true, site.getId());
+    let failure: unknown;
     for (const course of [...courses.map(({ id }) => id), site.getSiteHomeId()]) {
-      const sections = await this.getSections(course, false, true, {}, site.getId()).catch(() => []);
+      const sections = await this.getSections(course, false, true, {}, site.getId()).catch(error => {
+        failure ??= isWebServiceError(error) ? undefined : error;
+
+        return [];
+      });
       for (const section of sections) {
         const module = section.modules?.find(isWanted);
         if (module) {
           return { ...module, instance: module.instance!, course, section: section.id };
         }
       }
+    }
+    // It may be in the course that is out of reach.
+    if (failure) {
+      throw failure;
     }
 
     return undefined;
