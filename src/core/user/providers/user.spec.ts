@@ -17,6 +17,7 @@ import { CoreUserOfflineProvider } from './offline';
 import { CoreUserSyncProvider } from './sync';
 import { CoreUserProvider } from './user';
 
+const BIOLOGY = 2;
 const ARCHIVE = 9;
 const TEACHER = 4;
 const PREFERENCE = 'calendar_lookahead';
@@ -60,6 +61,16 @@ describe('the users of a site', () => {
     await server.control({ without: [missing] });
     await logIn('student', server);
     expect(await users.getWholeProfile(TEACHER, course)).toMatchObject({ city: 'Pelmar' });
+  });
+
+  it('are listed in their course on a site that can only search them', async () => {
+    const list = async (...page: number[]): Promise<number[]> =>
+      (await users.getParticipants(BIOLOGY, ...page)).participants.map(({ id }) => id);
+    const ids = await list();
+    await server.control({ without: [GET_PARTICIPANTS] });
+    await logIn('student', server);
+    expect(await list()).toEqual(ids);
+    expect(await list(4, 4)).toEqual(ids.slice(4, 8));
   });
 
   it.each([GET_COURSE_PROFILES, GET_USERS_BY_FIELD])(

@@ -221,6 +221,10 @@ export class CoreUserProvider {
     ignoreCache = false,
   ): Promise<CoreUserParticipantsPage> {
     const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(GET_PARTICIPANTS)) {
+      // A search without a text finds everybody.
+      return this.searchParticipants(courseId, '', limitFrom / limitNumber, limitNumber, siteId);
+    }
     const participants = await site.read<CoreUserParticipant[]>(
       GET_PARTICIPANTS,
       {
