@@ -30,6 +30,7 @@ import { CoreGroupsProvider } from '@providers/groups';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { GET_USER_GROUPS_IN_COURSE } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { hasHTMLTags } from '@providers/utils/text/html';
@@ -102,7 +103,8 @@ export class AddonCalendarEditEventPage implements OnInit {
   private readonly drafts = inject(CoreTextDrafts);
   private readonly groupsProvider = inject(CoreGroupsProvider);
   private readonly reader = inject(AddonCalendarReader);
-  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly siteId = this.sites.getCurrentSiteId();
   private readonly sync = inject(AddonCalendarSyncProvider);
   private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
@@ -144,6 +146,7 @@ export class AddonCalendarEditEventPage implements OnInit {
   error = false;
 
   @ViewChild('editEventForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly canReadGroups = this.sites.wsAvailableInCurrentSite(GET_USER_GROUPS_IN_COURSE);
   private original = '';
   /** The site's version of the event. */
   private siteEvent?: AddonCalendarEvent;
@@ -366,7 +369,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     const places: Record<string, boolean> = {
       category: !!categories || this.categories.length > 0,
       course: hasCourses,
-      group: hasCourses,
+      group: hasCourses && this.canReadGroups,
     };
     // The event's current type is always allowed.
     const allowed = AddonCalendarProvider.ALL_TYPES.filter(
@@ -381,6 +384,9 @@ export class AddonCalendarEditEventPage implements OnInit {
   }
 
   private async loadGroups(courseId: number): Promise<void> {
+    if (!this.canReadGroups) {
+      return;
+    }
     const isChosen = (): boolean => courseId === this.form.groupcourseid;
     this.loadingGroups = !this.courseGroupSet;
     try {
