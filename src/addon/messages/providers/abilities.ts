@@ -4,6 +4,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import {
   COUNT_UNREAD_DISCUSSIONS,
   GET_CONVERSATIONS,
+  GET_CONVERSATION_MESSAGES,
   GET_MESSAGE_PREFERENCES,
   MARK_ALL_READ,
   MUTE_CONVERSATIONS,
@@ -36,6 +37,11 @@ export abstract class AddonMessagesAbilities {
 
   isGroupMessagingEnabledInSite(siteId?: string): Promise<boolean> {
     return this.canSite(GET_CONVERSATIONS, siteId);
+  }
+
+  /** If not, the messages of two users can still be read without their conversation. */
+  canReadConversationsInSite(siteId?: string): Promise<boolean> {
+    return this.canSite(GET_CONVERSATION_MESSAGES, siteId);
   }
 
   isMuteConversationEnabled(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {

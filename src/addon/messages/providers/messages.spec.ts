@@ -7,13 +7,14 @@ import { CoreEventsProvider } from '@providers/events';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { MESSAGES_EVENTS } from '../events';
-import { DELETE_CONVERSATIONS, SEND_TO_CONVERSATION, SEND_TO_USERS } from '../site-functions';
+import { DELETE_CONVERSATIONS, SEARCH_USERS, SEND_TO_CONVERSATION, SEND_TO_USERS } from '../site-functions';
 import { formatConversation, sortConversations, sortMessages } from './display';
 import { AddonMessagesConversation, AddonMessagesProvider } from './messages';
 import { AddonMessagesSyncProvider } from './sync';
 
 const STUDENT = 3;
 const TEACHER = 4;
+const AMARA = 14;
 const CHER = 16;
 const TALK_WITH_TEACHER = 1;
 const LONG_TALK = 5;
@@ -45,6 +46,18 @@ describe('on a site', () => {
 
     return page.messages.map(({ text }) => text);
   }
+
+  it('people are found by either search', async () => {
+    const search = async () => {
+      await logIn('student', server);
+      const { contacts, nonContacts } = await messages.searchUsers('mar');
+
+      return [contacts, nonContacts].map(found => found.map(({ id }) => id));
+    };
+    expect(await search()).toEqual([[TEACHER], [AMARA]]);
+    await server.control({ without: [SEARCH_USERS] });
+    expect(await search()).toEqual([[TEACHER], [AMARA]]);
+  });
 
   it('messages from before a conversation existed are sent first, and reported for both the user and the conversation', async () => {
     site = await logIn('student', server);

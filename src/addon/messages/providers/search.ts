@@ -27,7 +27,7 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
   static readonly LIMIT_INITIAL_USER_SEARCH = LIMIT_INITIAL_USER_SEARCH;
 
   /**
-   * Finds nobody on sites that only search messages.
+   * Without the function for it, the older one finds the same people, all at once.
    *
    * @param limitFrom Number of users of each kind that are already loaded.
    */
@@ -39,7 +39,14 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
   ): Promise<AddonMessagesUserResults> {
     const site = await this.sites.getSite(siteId);
     if (!site.wsAvailable(SEARCH_USERS)) {
-      return { contacts: [], nonContacts: [], canLoadMoreContacts: false, canLoadMoreNonContacts: false };
+      const found = await this.searchContacts(text, siteId);
+
+      return {
+        contacts: found.filter(({ iscontact }) => iscontact),
+        nonContacts: found.filter(({ iscontact }) => !iscontact),
+        canLoadMoreContacts: false,
+        canLoadMoreNonContacts: false,
+      };
     }
     const { contacts, noncontacts } = await this.search<AddonMessagesSearchUsersAnswer>(
       SEARCH_USERS,

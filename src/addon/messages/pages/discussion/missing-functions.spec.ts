@@ -5,6 +5,7 @@ import { TestServer } from '@testing/server';
 import {
   GET_CONVERSATION,
   GET_CONVERSATION_BETWEEN_USERS,
+  GET_CONVERSATION_MESSAGES,
   GET_MEMBER_INFO,
   SEND_TO_CONVERSATION,
 } from '../../site-functions';
@@ -26,6 +27,7 @@ async function open(missing: string, user: string, params: CorePageParams) {
 it.each([
   [GET_CONVERSATION, 'student', { conversationId: WITH_SEAN }],
   [GET_CONVERSATION_BETWEEN_USERS, 'student', { userId: SEAN }],
+  [GET_CONVERSATION_MESSAGES, 'student', { conversationId: WITH_SEAN }],
   [SEND_TO_CONVERSATION, 'student', { conversationId: WITH_SEAN }],
   // They haven't written to each other yet.
   [GET_CONVERSATION_BETWEEN_USERS, 'teacher', { userId: SEAN }],
@@ -39,10 +41,20 @@ it.each([
   expect(page.messages.at(-1)).toMatchObject({ text: 'Ahoy', id: expect.any(Number) });
 });
 
-it('on a site without a function for it, nobody can write to a group', async () => {
+it('on a site without a function for it, nobody can write to a group, and the page says why', async () => {
   const { componentInstance: page, nativeElement } = await open(SEND_TO_CONVERSATION, 'student', {
     conversationId: IN_GROUP,
   });
   expect(page.messages.length).toBeGreaterThan(0);
   expect(nativeElement.querySelector('core-send-message-form')).toBeNull();
+  expect(nativeElement.textContent).toContain('core.wsfunctionnotavailable');
+});
+
+it('a group whose messages can’t be read never looks empty', async () => {
+  const { componentInstance: page } = await open(GET_CONVERSATION_MESSAGES, 'student', {
+    conversationId: IN_GROUP,
+  });
+  await vi.waitUntil(() => page.hasFailed);
+  await page.fetchData();
+  expect(page.hasFailed).toBe(true);
 });

@@ -235,20 +235,15 @@ export class AddonMessagesThread {
     limitFrom: number,
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonMessagesMessagesPage> {
+    const { provider, siteId } = this;
     const { conversationId, userId } = this.place;
-    if (conversationId) {
-      return this.provider.getConversationMessages(
-        conversationId,
-        limitFrom,
-        this.siteId,
-        undefined,
-        preSets,
-      );
+    if (userId && !(await provider.canReadConversationsInSite(siteId))) {
+      return provider.getDiscussion(userId, limitFrom, siteId, preSets);
     }
 
-    return (await this.provider.isGroupMessagingEnabledInSite(this.siteId))
-      ? EMPTY_PAGE
-      : this.provider.getDiscussion(userId!, limitFrom, this.siteId, preSets);
+    return conversationId
+      ? provider.getConversationMessages(conversationId, limitFrom, siteId, undefined, preSets)
+      : EMPTY_PAGE;
   }
 
   private async addOlder(messages: AddonMessagesMessageEntry[]): Promise<void> {
