@@ -9,6 +9,7 @@ import {
 import type { CoreUserProfile } from '@core/user/providers/user';
 import { CoreSitesProvider } from '@providers/sites';
 import { isWebServiceError } from '@providers/utils/utils/errors';
+import { GET_GRADES_TABLE } from '../site-functions';
 import { CoreGradesProvider } from './grades';
 
 /** The entry in a user's profile within a course that opens the user's grades there. */
@@ -25,7 +26,7 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
   private readonly sites = inject(CoreSitesProvider);
 
   isEnabled(): boolean {
-    return true;
+    return this.sites.wsAvailableInCurrentSite(GET_GRADES_TABLE);
   }
 
   async isEnabledForUser(user: CoreUserProfile, courseId?: number): Promise<boolean> {
