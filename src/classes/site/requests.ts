@@ -188,6 +188,17 @@ export class CoreSiteRequests {
     return this.orStored(call, outcome);
   }
 
+  /** Returns the name under which the site offers a function. Throws if it lacks the function. */
+  findFunction(method: string): string {
+    const name = this.site.getAvailableFunction(method);
+    if (!name) {
+      this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
+      throw { ...this.ws.createUnstorableError('core.wsfunctionnotavailable', true), lacksFunction: true };
+    }
+
+    return name;
+  }
+
   private prepare(method: string, data: Record<string, any>, preSets: CoreSiteRequestPreSets): CoreSiteCall {
     if (this.site.isOfflineDisabled()) {
       if (!this.app.isOnline()) {
@@ -196,11 +207,7 @@ export class CoreSiteRequests {
       preSets = { ...preSets, getFromCache: false, saveToCache: false, emergencyCache: false };
     }
 
-    const name = this.site.getAvailableFunction(method);
-    if (!name) {
-      this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-      throw { ...this.ws.createUnstorableError('core.wsfunctionnotavailable', true), lacksFunction: true };
-    }
+    const name = this.findFunction(method);
     if (name !== method) {
       this.logger.info(`Using compatibility WS method '${name}'`);
     }

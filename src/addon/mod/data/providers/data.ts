@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreEventsProvider } from '@providers/events';
-import { AddonModDataDatabaseParams, VIEW_DATABASE } from '../site-functions';
+import { APPROVE_ENTRY, AddonModDataDatabaseParams, DELETE_ENTRY, VIEW_DATABASE } from '../site-functions';
 import { separateFiles } from './edit-items';
 import type { AddonModDataEditItem } from './fields-delegate';
 import { meet } from './meetings';
@@ -127,6 +127,10 @@ export class AddonModDataProvider extends AddonModDataWork {
     groupid: number | null = null,
   ): Promise<boolean> {
     const entryid = this.getCurrentEntryId(dataid, shownId, siteId);
+    if (entryid > 0 && action !== 'edit') {
+      // Only what people have written is kept until the site can take it.
+      (await this.sites.getSite(siteId)).needFunction(action === 'delete' ? DELETE_ENTRY : APPROVE_ENTRY);
+    }
     // If this can't be read, send the change all the same.
     const waiting = await this.offline.getEntryActions(dataid, entryid, siteId).catch(() => []);
     const { items, lists } = separateFiles(edited);

@@ -6,6 +6,7 @@ import { toFieldText } from '@providers/utils/text/fields';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModWorkshopEvaluationForm } from '../classes/evaluation-form';
+import { ADD_SUBMISSION, EVALUATE_SUBMISSION, UPDATE_SUBMISSION } from '../site-functions';
 import { withPoints } from './content';
 import { AddonModWorkshopEvaluations } from './evaluations';
 import { AddonModWorkshopHelperProvider } from './helper';
@@ -81,7 +82,8 @@ export class AddonModWorkshopSubmissionReader {
     siteId: string,
   ): Promise<AddonModWorkshopSubmissionView> {
     const { helper, workshops } = this;
-    const userId = (await this.sites.getSite(siteId)).getUserId()!;
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
     // The teacher may have started the next phase.
     await workshops.records.renew(courseId);
     const [workshop, access, submission] = await Promise.all([
@@ -93,7 +95,9 @@ export class AddonModWorkshopSubmissionReader {
     const isOwn = submission.authorid === userId;
     const seesAll = !!access.canviewallsubmissions;
     const canJudge =
-      phase === PHASE_EVALUATION && !!(access.canoverridegrades || access.canpublishsubmissions);
+      phase === PHASE_EVALUATION &&
+      !!(access.canoverridegrades || access.canpublishsubmissions) &&
+      site.wsAvailable(EVALUATE_SUBMISSION);
     const [received, own, given, evaluation, evaluator] = await Promise.all([
       seesAll || (isOwn && phase === PHASE_CLOSED)
         ? workshops.getSubmissionAssessments(workshopId, submissionId, false, false, siteId)
@@ -133,7 +137,10 @@ export class AddonModWorkshopSubmissionReader {
     submissionId: number | undefined,
     siteId: string,
   ): Promise<AddonModWorkshopEditedSubmission | undefined> {
+    const site = await this.sites.getSite(siteId);
     if (!submissionId) {
+      site.needFunction(ADD_SUBMISSION);
+
       return NEW;
     }
     const { offline, workshops } = this;
@@ -144,8 +151,11 @@ export class AddonModWorkshopSubmissionReader {
     const waiting = actions.find(
       ({ submissionid, action }) => submissionid === submissionId && action !== 'delete',
     );
-    if (!waiting && !found) {
-      return undefined;
+    if (!waiting) {
+      if (!found) {
+        return undefined;
+      }
+      site.needFunction(UPDATE_SUBMISSION);
     }
     const contentFiles = found?.contentfiles ?? [];
 

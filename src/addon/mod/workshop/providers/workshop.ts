@@ -4,7 +4,12 @@ import type { CoreAttachedFile } from '@core/fileuploader/providers/fileuploader
 import { allPromises } from '@providers/utils/async';
 import { formatTyped } from '@providers/utils/text/html';
 import type { AddonModWorkshopAssessmentInput, AddonModWorkshopOverride } from '../records';
-import { AddonModWorkshopSubmissionParams, VIEW_SUBMISSION, VIEW_WORKSHOP } from '../site-functions';
+import {
+  AddonModWorkshopSubmissionParams,
+  DELETE_SUBMISSION,
+  VIEW_SUBMISSION,
+  VIEW_WORKSHOP,
+} from '../site-functions';
 import type {
   AddonModWorkshopAction,
   AddonModWorkshopAssessmentRow,
@@ -134,6 +139,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
     if (submissionId < 0) {
       return this.discardAction(workshopId, submissionId, 'add', siteId);
     }
+    (await this.sites.getSite(siteId)).needFunction(DELETE_SUBMISSION);
     const row: AddonModWorkshopSubmissionRecord = {
       ...makeChange(workshopId, courseId, timeSeen),
       submissionid: submissionId,

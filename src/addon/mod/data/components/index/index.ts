@@ -31,10 +31,11 @@ import { AddonModDataOfflineProvider } from '../../providers/offline';
 import { AddonModDataAutoSyncData, AddonModDataSyncProvider, ENTRY_RATINGS } from '../../providers/sync';
 import { getClosedTime } from '../../providers/times';
 import { AddonModDataSearch, NO_SEARCH, getSearched, isWholeList } from '../../search';
-import type {
+import {
   AddonModDataAccessInformation,
   AddonModDataDatabase,
   AddonModDataField,
+  GET_ENTRIES,
 } from '../../site-functions';
 import { AddonModDataTemplateComponent } from '../template/template';
 
@@ -114,9 +115,13 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
   }
 
   get canAdd(): boolean {
-    const access = this.lists.contents?.access;
+    const { contents, hasFailed } = this.lists;
+    if (contents) {
+      return canAddEntry(contents.access);
+    }
 
-    return !!access && canAddEntry(access);
+    // A site that can't list entries may still accept new ones. The form checks the permission.
+    return hasFailed && !this.sitesProvider.wsAvailableInCurrentSite(GET_ENTRIES);
   }
 
   override ngOnInit(): void {

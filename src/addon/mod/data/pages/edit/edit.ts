@@ -33,7 +33,7 @@ import type { AddonModDataFilledTemplate } from '../../providers/filled-template
 import { AddonModDataHelperProvider } from '../../providers/helper';
 import { AddonModDataEntryReader } from '../../providers/entry-reader';
 import { AddonModDataSyncProvider } from '../../providers/sync';
-import type { AddonModDataDatabase, AddonModDataField } from '../../site-functions';
+import { ADD_ENTRY, AddonModDataDatabase, AddonModDataField, UPDATE_ENTRY } from '../../site-functions';
 
 /** The form for a new entry, or for an existing one on the site or on the device. */
 @Component({
@@ -60,7 +60,8 @@ export class AddonModDataEditPage implements OnInit {
   private readonly reader = inject(AddonModDataEntryReader);
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
-  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly siteId = this.sites.getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(
     AddonModDataProvider.COMPONENT,
@@ -147,6 +148,9 @@ export class AddonModDataEditPage implements OnInit {
       this.entry = entry;
       if (!(await this.isAllowed(database.id, groupInfo))) {
         throw this.translate.instant('core.nopermissionerror');
+      }
+      if (!entry?.hasOffline) {
+        this.sites.getCurrentSite()!.needFunction(entry ? UPDATE_ENTRY : ADD_ENTRY);
       }
       this.data = database;
       this.title = database.name;

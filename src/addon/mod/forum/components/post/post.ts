@@ -48,6 +48,7 @@ import { AddonModForumPostEditorProvider } from '../../providers/post-editor';
 import { getReplySubject, isReplySubject } from '../../providers/subjects';
 import { AddonModForumSyncProvider } from '../../providers/sync';
 import { AddonModForumWork } from '../../providers/work';
+import { ADD_POST } from '../../site-functions';
 import { AddonModForumPostFieldsComponent } from '../post-fields/post-fields';
 import {
   AddonForumPostOptionsMenuComponent,
@@ -216,6 +217,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck {
     const postId = this.post.id as number;
     if (await this.editStoredReply(postId)) {
       this.onStoredReplyOpened.emit();
+    } else if (!this.sites.wsAvailableInCurrentSite(ADD_POST)) {
+      void this.domUtils.showErrorModal('core.wsfunctionnotavailable', true);
     } else {
       this.setReplyFormData(postId);
       // Scrolls so far that the form's button is visible too, if there is room.

@@ -33,6 +33,7 @@ import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../pr
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumSyncProvider } from '../../providers/sync';
 import { AddonModForumWork, getDraftParams } from '../../providers/work';
+import { ADD_DISCUSSION } from '../../site-functions';
 
 interface NewDiscussion extends AddonModForumPostFormData {
   postToAllGroups: boolean;
@@ -224,6 +225,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
       if (this.timeCreated) {
         await this.fillFromDevice(this.timeCreated);
+      } else {
+        this.sites.getCurrentSite()!.needFunction(ADD_DISCUSSION);
       }
       // Only set once: a refresh mustn't overwrite the user's text.
       this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
