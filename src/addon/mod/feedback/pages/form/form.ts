@@ -243,7 +243,9 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
 
   /** @param page If this page has no questions, the next one with questions is shown. */
   private async fetchFeedbackPageData(page: number): Promise<void> {
-    const { pages, responses } = await this.feedbacks.getStanding(this.feedback!.id, this.siteId);
+    const { pages, responses: known } = await this.feedbacks.getStanding(this.feedback!.id, this.siteId);
+    // Some sites can't return the answers that they have accepted.
+    const responses = { ...this.responses, ...known };
     const isThere = pages.getNamedItems(page, responses).length > 0;
     const shown = isThere ? page : (pages.find(page, 1, responses) ?? 0);
     const answers = { ...responses, ...this.typed[shown] };
@@ -300,6 +302,7 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     this.submitted = true;
     if (!hasErrors) {
       delete this.typed[currentPage];
+      Object.assign(this.responses, responses);
     }
     if (result.completed) {
       await this.finish(result);
