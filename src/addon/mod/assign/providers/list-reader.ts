@@ -6,11 +6,12 @@ import { CoreSiteClocks } from '@providers/site-clocks';
 import { CoreSitesProvider } from '@providers/sites';
 import { readWords } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import type {
+import {
   AddonModAssignAssignmentRecord,
   AddonModAssignGradeRecord,
   AddonModAssignParticipantRecord,
   AddonModAssignSubmissionRecord,
+  GET_SUBMISSIONS,
 } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './helper';
@@ -18,6 +19,7 @@ import { AddonModAssignOfflineProvider } from './offline';
 import {
   GRADED_FOLLOWUP_SUBMIT,
   GRADING_STATUS_GRADED,
+  SUBMISSION_STATUS_DRAFT,
   SUBMISSION_STATUS_NEW,
   SUBMISSION_STATUS_SUBMITTED,
   getSubmissionGradingStatusColor,
@@ -97,6 +99,7 @@ export class AddonModAssignListReader {
     status?: string,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<AddonModAssignSubmissionList> {
+    const site = await this.sites.getSite(siteId);
     const [assign, groupInfo] = await Promise.all([
       this.assigns.getAssignment(courseId, moduleId, false, siteId),
       this.groups.getActivityGroupInfo(moduleId, true, undefined, siteId),
@@ -113,6 +116,7 @@ export class AddonModAssignListReader {
     ]);
     const people = new Set(participants.map(({ id }) => id));
     const known = {
+      hasDrafts: site.wsAvailable(GET_SUBMISSIONS),
       byUser: new Map(submissions.map(submission => [submission.userid, submission])),
       byTeam: new Map(submissions.filter(({ userid }) => !userid).map(team => [team.groupid, team])),
       graded: new Set(waiting.map(({ userid }) => userid)),
@@ -137,7 +141,7 @@ export class AddonModAssignListReader {
   private makeRow(
     assign: AddonModAssignAssignmentRecord,
     { id, fullname, profileimageurl, groupid, groupname, groups, submitted }: AddonModAssignParticipantRecord,
-    { byUser, byTeam, graded, grades, numbers }: Known,
+    { hasDrafts, byUser, byTeam, graded, grades, numbers }: Known,
   ): AddonModAssignSubmissionRow {
     const submission = assign.teamsubmission ? byTeam.get(groupid ?? 0) : byUser.get(id);
     const state = submission?.status ?? (submitted ? SUBMISSION_STATUS_SUBMITTED : SUBMISSION_STATUS_NEW);
@@ -161,7 +165,8 @@ export class AddonModAssignListReader {
       status: state,
       timemodified: submission?.timemodified ?? 0,
       hasOfflineGrade: graded.has(id),
-      statusTranslated: this.translate.instant(SUBMISSION_STATES[state] ?? state),
+      statusTranslated:
+        hasDrafts || submitted ? this.translate.instant(SUBMISSION_STATES[state] ?? state) : '',
       statusColor: getSubmissionStatusColor(state),
       gradingStatusTranslationId: isUntouched
         ? undefined
@@ -177,7 +182,12 @@ export class AddonModAssignListReader {
     siteId: string,
   ): Promise<AddonModAssignSubmissionRow[]> {
     if (status !== AddonModAssignProvider.NEED_GRADING) {
-      return rows.flatMap(({ row }) => (!status || row.status === status ? row : []));
+      return rows.flatMap(({ row }) => {
+        // Whoever has no status may have a draft.
+        const mayBeDraft = status === SUBMISSION_STATUS_DRAFT && !row.statusTranslated;
+
+        return !status || row.status === status || mayBeDraft ? row : [];
+      });
     }
     // The number on the assignment's page also uses this value for each participant.
     const answers = await Promise.all(
@@ -204,6 +214,8 @@ export class AddonModAssignListReader {
 }
 
 interface Known {
+  /** Whether the site tells who has a draft. If not, it only tells who has submitted something. */
+  hasDrafts: boolean;
   byUser: Map<number, AddonModAssignSubmissionRecord>;
   /** By group id; 0 for users without a group. */
   byTeam: Map<number, AddonModAssignSubmissionRecord>;
