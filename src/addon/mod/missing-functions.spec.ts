@@ -70,8 +70,8 @@ describe('on a site without', () => {
       'student',
       AddonModWorkshopIndexComponent,
       112,
-      'addon.mod_workshop.userplan',
       MISSING,
+      'core-load-failure',
     ],
     [
       'mod_quiz_process_attempt',

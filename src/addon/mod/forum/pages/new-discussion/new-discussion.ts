@@ -33,7 +33,7 @@ import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../pr
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumSyncProvider } from '../../providers/sync';
 import { AddonModForumWork, getDraftParams } from '../../providers/work';
-import { ADD_DISCUSSION } from '../../site-functions';
+import { ADD_DISCUSSION, CAN_ADD_DISCUSSION } from '../../site-functions';
 
 interface NewDiscussion extends AddonModForumPostFormData {
   postToAllGroups: boolean;
@@ -293,9 +293,11 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
 
     const lacksGroup = this.lacksGroup(offered);
+    // If the site can't tell for which groups the user may post, they should see that there is a choice.
+    const isUnsure = showGroups && !this.sites.wsAvailableInCurrentSite(CAN_ADD_DISCUSSION);
 
     return {
-      advanced: lacksGroup || this.advanced,
+      advanced: lacksGroup || (this.advanced ?? (isUnsure || undefined)),
       groups: offered,
       showGroups: showGroups || lacksGroup,
     };

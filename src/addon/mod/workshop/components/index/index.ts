@@ -27,6 +27,7 @@ import {
   AddonModWorkshopProvider,
   AddonModWorkshopSubmissionChangedData,
 } from '../../providers/workshop';
+import { GET_REVIEWER_ASSESSMENTS, GET_SUBMISSION } from '../../site-functions';
 import { AddonModWorkshopSubmissionComponent } from '../submission/submission';
 import { AddonModWorkshopTasksComponent } from '../tasks/tasks';
 
@@ -62,6 +63,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     this.reader.getReport(this.workshop!, group, this.reportPage, this.siteId),
   );
 
+  /** Whether the site can't return what the user has to assess. */
+  protected readonly lacksAssessments = [GET_REVIEWER_ASSESSMENTS, GET_SUBMISSION].some(
+    name => !this.sitesProvider.wsAvailableInCurrentSite(name),
+  );
   protected override readonly service = inject(AddonModWorkshopProvider);
   protected override readonly syncEventName = AddonModWorkshopSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModWorkshopSyncProvider);
