@@ -62,7 +62,7 @@ describe('on a site without', () => {
       'teacher',
       AddonModFeedbackIndexComponent,
       114,
-      'addon.mod_feedback.preview',
+      'addon.mod_feedback.show_nonrespondents',
       'core-load-failure',
     ],
     [

@@ -150,7 +150,10 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
     return this.getFeedbackDataByKey(courseId, 'id', id, siteId, forceCache, ignoreCache);
   }
 
-  /** Returns what the user may do. Nobody can view the analysis if the site has no function for it. */
+  /**
+   * Returns what the user may do. If the site has no function for the analysis, only those who can read the answers of
+   * single people see a part of it.
+   */
   async getFeedbackAccessInformation(
     feedbackId: number,
     offline = false,
@@ -164,7 +167,10 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
       ...getCachePreSets(offline, ignoreCache),
     });
 
-    return { ...access, canviewanalysis: access.canviewanalysis && site.wsAvailable(GET_ANALYSIS) };
+    const hasAnalysis =
+      site.wsAvailable(GET_ANALYSIS) || (access.canviewreports && site.wsAvailable(GET_RESPONSES_ANALYSIS));
+
+    return { ...access, canviewanalysis: access.canviewanalysis && hasAnalysis };
   }
 
   getItems(feedbackId: number, ignoreCache = false, siteId?: string): Promise<AddonModFeedbackItemsAnswer> {
@@ -186,13 +192,26 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
     return (await this.sites.getSite(siteId)).write(GET_PAGE_ITEMS, params);
   }
 
-  /** @param groupId With 0, the site selects the group. */
-  getAnalysis(
+  /**
+   * If the site has no function for it, it only contains the number of people who have answered.
+   *
+   * @param groupId With 0, the site selects the group.
+   */
+  async getAnalysis(
     feedbackId: number,
     groupId = 0,
     ignoreCache = false,
     siteId?: string,
   ): Promise<AddonModFeedbackAnalysis> {
+    if (!(await this.sites.getSite(siteId)).wsAvailable(GET_ANALYSIS)) {
+      const people = await this.getResponsesAnalysis(feedbackId, groupId, 0, ignoreCache, siteId);
+
+      return {
+        completedcount: people.totalattempts + people.totalanonattempts,
+        itemscount: 0,
+        itemsdata: [],
+      };
+    }
     const params: AddonModFeedbackGroupParams = { feedbackid: feedbackId, groupid: groupId };
 
     return this.read(GET_ANALYSIS, params, siteId, {

@@ -38,6 +38,8 @@ export interface AddonModWorkshopAssessmentView {
   reviewer?: CoreUserProfile;
   /** The form for a teacher who grades the assessment; undefined for others. */
   evaluation?: AddonModWorkshopEvaluationForm;
+  /** Whether the site can't take the teacher's grade. */
+  lacksEvaluation: boolean;
   /** The teacher who has graded the assessment. */
   evaluator?: CoreUserProfile;
 }
@@ -114,12 +116,14 @@ export class AddonModWorkshopAssessmentReader {
     ]);
     const canJudge =
       workshop.phase === AddonModWorkshopProvider.PHASE_EVALUATION &&
-      !!(access.canallocate || access.canoverridegrades) &&
-      this.sites.wsAvailableInCurrentSite(EVALUATE_ASSESSMENT);
+      !!(access.canallocate || access.canoverridegrades);
+    const lacksEvaluation = canJudge && !this.sites.wsAvailableInCurrentSite(EVALUATE_ASSESSMENT);
     const [reviewer, evaluator, evaluation] = await Promise.all([
       people.find(found.reviewerid, courseId, siteId),
       people.find(found.gradinggradeoverby, courseId, siteId),
-      canJudge ? this.evaluations.openForAssessment(workshop, assessmentId, siteId) : undefined,
+      canJudge && !lacksEvaluation
+        ? this.evaluations.openForAssessment(workshop, assessmentId, siteId)
+        : undefined,
     ]);
     const assessment: AddonModWorkshopAssessmentData = this.helper.realGradeValue(workshop, found);
     if (judged) {
@@ -128,6 +132,6 @@ export class AddonModWorkshopAssessmentReader {
       assessment.feedbackreviewer = judged.feedbacktext;
     }
 
-    return { workshop, access, assessment, reviewer, evaluation, evaluator };
+    return { workshop, access, assessment, reviewer, evaluation, lacksEvaluation, evaluator };
   }
 }

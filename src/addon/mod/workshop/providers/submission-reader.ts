@@ -40,6 +40,8 @@ export interface AddonModWorkshopSubmissionView {
   given: AddonModWorkshopListedAssessment[];
   /** The form for a teacher who grades it; undefined for others. */
   evaluation?: AddonModWorkshopEvaluationForm;
+  /** Whether the site can't take the teacher's grade. */
+  lacksEvaluation: boolean;
   /** The teacher who has graded it. */
   evaluator?: CoreUserProfile;
 }
@@ -95,9 +97,8 @@ export class AddonModWorkshopSubmissionReader {
     const isOwn = submission.authorid === userId;
     const seesAll = !!access.canviewallsubmissions;
     const canJudge =
-      phase === PHASE_EVALUATION &&
-      !!(access.canoverridegrades || access.canpublishsubmissions) &&
-      site.wsAvailable(EVALUATE_SUBMISSION);
+      phase === PHASE_EVALUATION && !!(access.canoverridegrades || access.canpublishsubmissions);
+    const lacksEvaluation = canJudge && !site.wsAvailable(EVALUATE_SUBMISSION);
     const [received, own, given, evaluation, evaluator] = await Promise.all([
       seesAll || (isOwn && phase === PHASE_CLOSED)
         ? workshops.getSubmissionAssessments(workshopId, submissionId, false, false, siteId)
@@ -106,7 +107,9 @@ export class AddonModWorkshopSubmissionReader {
       seesAll && phase >= PHASE_ASSESSMENT && submission.authorid
         ? this.getGiven(workshop, submission.authorid, siteId)
         : [],
-      canJudge ? this.evaluations.openForSubmission(workshop, submissionId, siteId) : undefined,
+      canJudge && !lacksEvaluation
+        ? this.evaluations.openForSubmission(workshop, submissionId, siteId)
+        : undefined,
       this.people.find(submission.gradeoverby, courseId, siteId),
     ]);
     const ownAssessment = own.find(({ submissionid }) => submissionid === submissionId);
@@ -123,6 +126,7 @@ export class AddonModWorkshopSubmissionReader {
         .map(assessment => toListedAssessment(helper.realGradeValue(workshop, assessment))),
       given,
       evaluation,
+      lacksEvaluation,
       evaluator,
     };
   }
