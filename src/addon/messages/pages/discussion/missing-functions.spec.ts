@@ -14,6 +14,7 @@ import { AddonMessagesDiscussionPage } from './discussion';
 const SEAN = 12;
 const WITH_SEAN = 5;
 const IN_GROUP = 6;
+const WITH_SELF = 7;
 
 async function open(missing: string, user: string, params: CorePageParams) {
   const pages = new TestPages();
@@ -50,11 +51,12 @@ it('on a site without a function for it, nobody can write to a group, and the pa
   expect(nativeElement.textContent).toContain('core.wsfunctionnotavailable');
 });
 
-it('a group whose messages can’t be read never looks empty', async () => {
-  const { componentInstance: page } = await open(GET_CONVERSATION_MESSAGES, 'student', {
-    conversationId: IN_GROUP,
-  });
-  await vi.waitUntil(() => page.hasFailed);
-  await page.fetchData();
-  expect(page.hasFailed).toBe(true);
-});
+it.each([IN_GROUP, WITH_SELF])(
+  'conversation %i never looks empty if it can’t be read',
+  async conversationId => {
+    const { componentInstance: page } = await open(GET_CONVERSATION_MESSAGES, 'student', { conversationId });
+    await vi.waitUntil(() => page.hasFailed);
+    await page.fetchData();
+    expect(page.hasFailed).toBe(true);
+  },
+);

@@ -8,6 +8,7 @@ import type {
   AddonMessagesMessagesPage,
   AddonMessagesWaitingMessage,
 } from '../../records';
+import { CONVERSATION_TYPES } from '../../site-functions';
 import { AddonMessagesMessageEntry, AddonMessagesMessageList } from './message-list';
 
 /** Number of messages that are rendered at a time: slow phones need a moment for each, and must stay responsive. */
@@ -237,7 +238,8 @@ export class AddonMessagesThread {
   ): Promise<AddonMessagesMessagesPage> {
     const { provider, siteId } = this;
     const { conversationId, userId } = this.place;
-    if (userId && !(await provider.canReadConversationsInSite(siteId))) {
+    const isSelf = this.conversation?.type === CONVERSATION_TYPES.self;
+    if (userId && !isSelf && !(await provider.canReadConversationsInSite(siteId))) {
       return provider.getDiscussion(userId, limitFrom, siteId, preSets);
     }
 
