@@ -9,7 +9,9 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModChoiceIndexComponent } from './choice/components/index/index';
 import { AddonModChoicePrefetchHandler } from './choice/handlers/prefetch-handler';
+import { AddonModChoiceProvider } from './choice/providers/choice';
 import { AddonModDataEditPage } from './data/pages/edit/edit';
+import { AddonModDataProvider } from './data/providers/data';
 import { AddonModFeedbackIndexComponent } from './feedback/components/index/index';
 import { AddonModFeedbackPrefetchHandler } from './feedback/handlers/prefetch-handler';
 import { AddonModFeedbackFormPage } from './feedback/pages/form/form';
@@ -23,9 +25,11 @@ import { AddonModQuizIndexComponent } from './quiz/components/index/index';
 import { AddonModQuizModule } from './quiz/quiz.module';
 import { AddonModSurveyIndexComponent } from './survey/components/index/index';
 import { AddonModWikiPrefetchHandler } from './wiki/handlers/prefetch-handler';
+import { AddonModWikiEditPage } from './wiki/pages/edit/edit';
 import { AddonModWorkshopIndexComponent } from './workshop/components/index/index';
 import { AddonModWorkshopPrefetchHandler } from './workshop/handlers/prefetch-handler';
 import { AddonModWorkshopEditSubmissionPage } from './workshop/pages/edit-submission/edit-submission';
+import { AddonModWorkshopProvider } from './workshop/providers/workshop';
 import { AddonModWorkshopModule } from './workshop/workshop.module';
 
 // The names of many site functions are assumptions, so a real site may lack any of them.
@@ -102,6 +106,7 @@ describe('on a site without', () => {
     ['mod_data_add_entry', AddonModDataEditPage, { module: { id: 206 }, courseId: HISTORY }],
     ['mod_workshop_add_submission', AddonModWorkshopEditSubmissionPage, { module: { id: 151 } }],
     ['mod_feedback_process_page', AddonModFeedbackFormPage, { module: { id: 114 } }],
+    ['mod_wiki_new_page', AddonModWikiEditPage, { module: { id: 217 }, courseId: HISTORY, wikiId: 4217 }],
   ])('%s, nobody fills in a form that can’t be sent', async (name, form, params) => {
     const pages = new TestPages();
     await logInWithout(name, 'student');
@@ -109,6 +114,26 @@ describe('on a site without', () => {
 
     await vi.waitFor(() => expect(nativeElement.textContent).toContain(MISSING));
     expect(nativeElement.querySelector('form')).toBeNull();
+  });
+
+  it.each<[string, () => Promise<unknown>]>([
+    [
+      'mod_choice_submit_response',
+      () => TestBed.inject(AddonModChoiceProvider).submitResponse(4109, '', BIOLOGY, [1]),
+    ],
+    [
+      'mod_data_approve_entry',
+      () => TestBed.inject(AddonModDataProvider).setEntryApproval(4206, 3, true, HISTORY),
+    ],
+    [
+      'mod_workshop_delete_submission',
+      () => TestBed.inject(AddonModWorkshopProvider).deleteSubmission(4151, 1510, BIOLOGY, 0),
+    ],
+  ])('%s, nothing is stored that anybody can do again later', async (name, change) => {
+    useSchool();
+    await logInWithout(name, 'student');
+
+    await expect(change()).rejects.toMatchObject({ lacksFunction: true });
   });
 
   it.each<[string, string, Type<CoreCourseActivityPrefetchHandlerBase>, number, number]>([

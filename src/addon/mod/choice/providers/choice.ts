@@ -225,6 +225,7 @@ export class AddonModChoiceProvider {
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean> {
     const site = await this.sites.getSite(siteId);
+    site.needFunction(change.deleting ? DELETE_RESPONSES : SUBMIT_RESPONSE);
     // Don't ask the site: the answer isn't stored yet, and would be lost if the app were closed meanwhile.
     const siteresponses = await this.readOptions(change.choiceid, STORED, siteId).then(getChosen, () => null);
     const row = makeRow({ ...change, userid: site.getUserId()!, siteresponses });

@@ -28,7 +28,7 @@ import { AddonModWikiSubwiki, getSubwikiOf, toSubwiki } from '../../providers/su
 import { AddonModWikiSyncProvider } from '../../providers/sync';
 import { AddonModWikiProvider } from '../../providers/wiki';
 import { AddonModWikiWork, PAGE_FIELD, getDraftParams } from '../../providers/work';
-import type { AddonModWikiPageForEditing } from '../../site-functions';
+import { AddonModWikiPageForEditing, EDIT_PAGE, NEW_PAGE } from '../../site-functions';
 
 /** The names of the format HTML. Pages in other formats use a markup such as "== Title ==". */
 const HTML_NAMES = ['html', '1'];
@@ -61,7 +61,8 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private readonly translate = inject(TranslateService);
   private readonly wikis = inject(AddonModWikiProvider);
   private readonly work = inject(AddonModWikiWork);
-  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly siteId = this.sites.getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(AddonModWikiProvider.COMPONENT, this.sync);
   private readonly form = new CorePageForm({
@@ -171,6 +172,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   }
 
   private async openPage(pageId: number): Promise<void> {
+    this.sites.getCurrentSite()!.needFunction(EDIT_PAGE);
     const {
       content = '',
       contentformat = HTML_NAMES[0],
@@ -209,6 +211,9 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       await this.leave();
 
       return;
+    }
+    if (!this.waiting) {
+      this.sites.getCurrentSite()!.needFunction(NEW_PAGE);
     }
     const title: string | undefined = this.waiting?.title ?? this.params.get('newTitle');
     this.draftParams = await this.findDraftParams(title);
