@@ -4,6 +4,15 @@ import { TestServer } from '@testing/server';
 import type { ControlRequest } from '../../../dev-site/controls';
 import { convertAnswer } from './forms';
 
+// The first test, because the table is only loaded once.
+it('shows the courses without waiting for the table if the site has no progress for them', async () => {
+  const fetched = vi.spyOn(window, 'fetch');
+  const courses = [{ id: 5, fullname: '007', progress: null, status: null }];
+
+  expect(await convertAnswer('core_enrol_get_users_courses', courses, {})).toEqual(courses);
+  expect(fetched).not.toHaveBeenCalled();
+});
+
 it.each<[string, unknown, unknown]>([
   ['core_enrol_get_users_courses', { 0: { id: '5' }, 2: { id: 7 } }, [{ id: 5 }, { id: 7 }]],
   ['core_enrol_get_users_courses', {}, []],

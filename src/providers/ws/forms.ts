@@ -74,7 +74,8 @@ function isUnusual(value: any, name = ''): boolean {
     return /^\d+$/.test(value) && /(?:^|id|s)$/.test(name);
   }
   if (value === null || typeof value !== 'object') {
-    return value === null && name.endsWith('s');
+    // No list has a name like `progress` or `status`, which many sites leave empty.
+    return value === null && /[^su]s$/.test(name);
   }
   if (Array.isArray(value)) {
     return value.some(item => isUnusual(item));
