@@ -31,11 +31,10 @@ import { AddonModDataOfflineProvider } from '../../providers/offline';
 import { AddonModDataAutoSyncData, AddonModDataSyncProvider, ENTRY_RATINGS } from '../../providers/sync';
 import { getClosedTime } from '../../providers/times';
 import { AddonModDataSearch, NO_SEARCH, getSearched, isWholeList } from '../../search';
-import {
+import type {
   AddonModDataAccessInformation,
   AddonModDataDatabase,
   AddonModDataField,
-  GET_ENTRIES,
 } from '../../site-functions';
 import { AddonModDataTemplateComponent } from '../template/template';
 
@@ -115,13 +114,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
   }
 
   get canAdd(): boolean {
-    const { contents, hasFailed } = this.lists;
-    if (contents) {
-      return canAddEntry(contents.access);
-    }
+    const access = this.lists.contents?.access;
 
-    // A site that can't list entries may still accept new ones. The form checks the permission.
-    return hasFailed && !this.sitesProvider.wsAvailableInCurrentSite(GET_ENTRIES);
+    return !!access && canAddEntry(access);
   }
 
   override ngOnInit(): void {

@@ -20,10 +20,11 @@ import {
 import { AddonModFeedbackHelperProvider } from '../../providers/helper';
 import { AddonModFeedbackOfflineProvider } from '../../providers/offline';
 import { AddonModFeedbackSyncProvider, AddonModFeedbackSyncedData } from '../../providers/sync';
-import type {
+import {
   AddonModFeedbackAccessInfo,
   AddonModFeedbackAnalysis,
   AddonModFeedbackRecord,
+  GET_ANALYSIS,
 } from '../../site-functions';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
 
@@ -58,6 +59,8 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
   /** The analysis of the selected group. */
   analysis?: AddonModFeedbackAnalysis;
   hasAnalysisFailed = false;
+  /** Whether the site can't return the answers to each question. */
+  protected readonly lacksAnalysis = !this.sitesProvider.wsAvailableInCurrentSite(GET_ANALYSIS);
   /** The page on which the user continues. */
   goPage = 0;
 
