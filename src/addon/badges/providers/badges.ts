@@ -21,10 +21,7 @@ export class AddonBadgesProvider {
   async isPluginEnabled(siteId?: string): Promise<boolean> {
     const site = await this.sites.getSite(siteId);
 
-    return (
-      site.canUseAdvancedFeature('enablebadges') &&
-      [GET_NAVIGATION_OPTIONS, GET_USER_BADGES].every(name => site.wsAvailable(name))
-    );
+    return site.canUseAdvancedFeature('enablebadges') && site.wsAvailable(GET_NAVIGATION_OPTIONS);
   }
 
   async getBadgesOfUser(

@@ -32,7 +32,6 @@ import {
   GET_EVENTS,
   GET_MONTH,
   GET_UPCOMING,
-  SUBMIT_EVENT,
 } from '../site-functions';
 import { AddonCalendarCache, LOOKAHEAD, TIME_FORMAT } from './cache';
 import { EVENTS_TABLE } from './stored-events';
@@ -73,7 +72,7 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
 
   /** Earlier releases also have the function, but it damages events. */
   canEditEventsInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
-    return !!site?.isVersionGreaterEqualThan('3.7.1') && site.wsAvailable(SUBMIT_EVENT);
+    return !!site?.isVersionGreaterEqualThan('3.7.1');
   }
 
   canViewMonth(siteId?: string): Promise<boolean> {

@@ -188,9 +188,7 @@ export class AddonNotesProvider {
   }
 
   async isPluginEnabled(siteId?: string): Promise<boolean> {
-    const site = await this.sites.getSite(siteId);
-
-    return site.canUseAdvancedFeature('enablenotes') && site.wsAvailable(GET_COURSE_NOTES);
+    return (await this.sites.getSite(siteId)).canUseAdvancedFeature('enablenotes');
   }
 
   /** Whether the user may write notes in a course. The only way to find out is to send a note that is invalid. */

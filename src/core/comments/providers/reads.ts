@@ -26,7 +26,7 @@ export abstract class CoreCommentsReads {
   private readonly pageSizes = new Map<string, number>();
 
   areCommentsDisabledInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
-    return !!site && (site.isFeatureDisabled('NoDelegate_CoreComments') || !site.wsAvailable(GET_COMMENTS));
+    return !!site?.isFeatureDisabled('NoDelegate_CoreComments');
   }
 
   async areCommentsDisabled(siteId?: string): Promise<boolean> {

@@ -10,8 +10,6 @@ import {
   CoreCoursesCourseData,
   CoreCoursesProvider,
 } from '@core/courses/providers/courses';
-import { CoreSitesProvider } from '@providers/sites';
-import { GET_GRADES_TABLE } from '../site-functions';
 import { CoreGradesProvider } from './grades';
 
 /** The course's tab with the user's grades. */
@@ -22,10 +20,9 @@ export class CoreGradesCourseOptionHandler implements CoreCourseOptionsHandler {
 
   private readonly courses = inject(CoreCoursesProvider);
   private readonly grades = inject(CoreGradesProvider);
-  private readonly sites = inject(CoreSitesProvider);
 
   isEnabled(): boolean {
-    return this.sites.wsAvailableInCurrentSite(GET_GRADES_TABLE);
+    return true;
   }
 
   isEnabledForCourse(
