@@ -62,6 +62,9 @@ export class School {
   }
 
   async takeBack(device: BrowserContext): Promise<void> {
+    // An answer that a journey is still changing when it ends would count as an error. Some journeys have closed the device.
+    const routed = [device, ...device.pages()];
+    await Promise.all(routed.map(one => one.unrouteAll({ behavior: 'ignoreErrors' }))).catch(() => undefined);
     await device.close();
     await removeFolder(this.lent.get(device)!);
     this.lent.delete(device);
