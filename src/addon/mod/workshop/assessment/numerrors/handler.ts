@@ -24,7 +24,7 @@ export class AddonModWorkshopAssessmentStrategyNumErrorsHandler extends AddonMod
     grade,
   }: AddonModWorkshopCurrentValues): AddonModWorkshopFieldValues {
     // The options of the form have numbers as values.
-    return { peercomment: peercomment || '', grade: grade ? Number(grade) : '' };
+    return { peercomment: peercomment || '', grade: grade ? toInteger(grade) : '' };
   }
 
   protected override check({ grade }: AddonModWorkshopFieldValues): AddonModWorkshopCheckedValue {
