@@ -75,7 +75,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   );
   private readonly navigator = inject(CoreNavigator);
   private readonly network = inject(CoreDeviceNetwork);
-  private readonly params = inject(CoreNavParams).data as AddonModScormPlayerParams;
+  private readonly navParams = inject(CoreNavParams);
+  private readonly params = this.navParams.data as AddonModScormPlayerParams;
   private readonly scorms = inject(AddonModScormProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly starter = inject(AddonModScormAttemptStarter);
@@ -108,6 +109,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
+    // A second player of the same package would overwrite newer results with its older ones.
+    this.navParams.form = {
+      isFor: ({ scorm }) => scorm?.id === this.scorm.id,
+      hasInput: async () => !this.errorMessage,
+    };
     try {
       await this.hold.begin(this.scorm.id);
       await this.start(this.params);
