@@ -157,8 +157,10 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   async ngOnInit(): Promise<void> {
     this.navParams.form = {
-      isFor: ({ lessonId, review }) => lessonId === this.params.lessonId && !review === !this.params.review,
-      hasInput: async () => !!this.pageData,
+      // After a finished retake, its review is on the same page. The next retake must not lead there.
+      isFor: ({ lessonId, review }) => lessonId === this.params.lessonId && !review === !this.review,
+      // If nothing is typed and no time is running, this page closes, and the new one begins where its user wants.
+      hasInput: async () => !!this.endTime || this.controls.dirty,
     };
     await this.hold.begin(this.params.lessonId).catch(() => undefined);
     await this.start(this.params);

@@ -153,6 +153,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
       courseId: this.courseId,
       quizId: this.quiz!.id,
       moduleUrl: this.module!.url,
+      finishedIds: this.attempts.filter(({ finished }) => finished).map(({ id }) => id),
     });
   }
 

@@ -187,9 +187,11 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
   async ngOnInit(): Promise<void> {
     const { signal } = this.listeners;
-    // A second player of the same attempt would send its older answers when time is up.
+    // A second player of the same attempt would send its older answers when time is up. The next attempt gets its own player,
+    // also if this one was submitted on another device.
     this.params.form = {
-      isFor: ({ quizId }) => Number(quizId) === Number(this.quizId),
+      isFor: ({ quizId, finishedIds }) =>
+        Number(quizId) === Number(this.quizId) && !finishedIds?.includes(this.attempt?.id),
       hasInput: async () => this.isPageShown,
     };
     watchAnswers(this.element, () => this.keepAnswers(), signal);
