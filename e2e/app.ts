@@ -35,7 +35,10 @@ export function getField(form: Page | Locator, label: string): Locator {
     .and(form.locator('input'));
 }
 
-/** Disconnects the page, after the app has stored all its files. */
+/**
+ * Disconnects the page, after the app has stored all its files. Chromium 150 takes a page that is loaded after that for
+ * connected: what the app only does without a connection must be tried before a reload.
+ */
 export async function goOffline(page: Page): Promise<void> {
   await waitForAppFiles(page);
   await page.context().setOffline(true);

@@ -37,8 +37,16 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await expectAccessible(page);
   });
 
-  await test.step('a reply stays unsent, and is there in a new window', async () => {
+  await test.step('without a connection, a discussion that was never opened says so', async () => {
     await goOffline(page);
+    await goBack(page);
+    await page.locator('addon-mod-forum-index').getByText('Results of the first test').click();
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await goBack(page);
+  });
+
+  await test.step('a reply stays unsent, and is there in a new window', async () => {
+    await openDiscussion(page, OSMOSIS);
     await answer(getPost(page, 'Now I see'), 'Me too.');
     await expect(getPost(page, 'Me too.')).toContainText('Not sent');
     await page.reload();
@@ -49,12 +57,6 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await type(page, 'Me too, at last.');
     await page.getByRole('button', { name: 'Post', exact: true }).click();
     await expect(getPost(page, 'Me too, at last.')).toContainText('Not sent');
-  });
-
-  await test.step('without a connection, a discussion that was never opened says so', async () => {
-    await goBack(page);
-    await page.locator('addon-mod-forum-index').getByText('Results of the first test').click();
-    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   });
 
   await test.step('a new discussion stays unsent too', async () => {

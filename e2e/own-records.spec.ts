@@ -68,13 +68,15 @@ test('a student sees badges, completes a course, stores a file, and reads the bl
     await expect(blog.locator('core-comments').first()).toContainText('Comments (0)');
     await expectAccessible(page);
     await goOffline(page);
+    await back();
+    await openInMore('Files');
+    await files.getByRole('button', { name: 'Upload a file' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('You have to be online');
     await page.reload();
     await openInMore('Blog');
     await expect(blog).toContainText('We went to the museum');
     await back();
     await openInMore('Files');
     await expect(files).toContainText('şiir #1.txt');
-    await files.getByRole('button', { name: 'Upload a file' }).click();
-    await expect(page.getByRole('alertdialog')).toContainText('You have to be online');
   });
 });
