@@ -157,8 +157,9 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   async ngOnInit(): Promise<void> {
     this.navParams.form = {
-      // After a finished retake, its review is on the same page. The next retake must not lead there.
-      isFor: ({ lessonId, review }) => lessonId === this.params.lessonId && !review === !this.review,
+      // After a finished retake, its end and its review are on the same page. The next retake must not lead there.
+      isFor: ({ lessonId, review }) =>
+        lessonId === this.params.lessonId && !review === !this.review && !this.eolData,
       // If nothing is typed and no time is running, this page closes, and the new one begins where its user wants.
       hasInput: async () => !!this.endTime || this.controls.dirty,
     };

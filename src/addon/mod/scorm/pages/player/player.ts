@@ -109,10 +109,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
-    // A second player of the same package would overwrite newer results with its older ones.
+    // A second player of the same package would overwrite newer results with its older ones. So this one saves its results
+    // and closes, and the new one continues in the chosen mode.
     this.navParams.form = {
       isFor: ({ scorm }) => scorm?.id === this.scorm.id,
-      hasInput: async () => !this.errorMessage,
+      hasInput: async () => false,
     };
     try {
       await this.hold.begin(this.scorm.id);
