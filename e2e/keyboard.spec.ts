@@ -389,10 +389,9 @@ test('a student answers a quiz, makes a choice, submits an assignment and reads 
     await page.keyboard.press('ArrowDown');
     await press(page, 'Check');
     await expect(page.getByText('Correct', { exact: true })).toBeVisible();
-    await expectSomething();
+    await expectFocus(page, 'Question 1');
     await press(page, 'Next');
-    await expect(page.locator('#addon-mod_quiz-question-3')).toBeVisible();
-    await expectSomething();
+    await expectFocus(page, 'Question 3');
     await press(page, 'Next');
     await press(page, 'Submit all and finish');
     await press(page, 'OK');

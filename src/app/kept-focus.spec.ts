@@ -55,6 +55,18 @@ it('the focus returns to an element that is drawn again, unless the user has mov
   expect(focusedName()).toBe('More');
 });
 
+it('when “Load more” disappears, the element that gets the focus comes into view', async () => {
+  const content = host.querySelector<HTMLElement>('ion-content')!;
+  content.style.cssText = 'display: block; height: 80px; overflow: auto';
+  content.innerHTML =
+    '<button>Open: a</button><div style="height: 200px"></div><div><button>Load more</button></div>';
+  find('Load more').focus();
+  expect(content.scrollTop).toBeGreaterThan(100);
+  find('Load more').remove();
+  await vi.waitUntil(() => focusedName() === 'Open: a');
+  expect(content.scrollTop).toBeLessThan(20);
+});
+
 it('the focus stays in a dialog, and leaves it when it closes', async () => {
   find('Open: a').focus();
   const steps = [...'1234567890'];
