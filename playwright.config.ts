@@ -6,8 +6,8 @@ const firefox = process.env['FIREFOX_BIN'];
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
-  // Busy machines are slow: a journey that hangs is found all the same.
-  timeout: 240_000,
+  // The longest journey takes over three minutes on a busy machine with four cores.
+  timeout: 600_000,
   expect: { timeout: 30_000 },
   retries: 1,
   fullyParallel: true,

@@ -151,7 +151,6 @@ test('a visitor finds a course, and enrols with the right key', async ({ page })
 });
 
 test('the downloads of one course can be deleted, and free their space', async ({ page }) => {
-  test.slow();
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'student');
   await choose(page, 'Biology', 'Download course');

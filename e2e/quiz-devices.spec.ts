@@ -170,7 +170,6 @@ for (const [title, cases, settings] of [
   ['whose time runs out', OUT_OF_TIME, { timelimit: 45 }],
 ] as const) {
   test(`two devices have the same attempt open, ${title}`, async ({ page, takeDevice, site }) => {
-    test.setTimeout(600_000);
     const laptop = await takeDevice('student');
     site.control({ meanwhile: [{ module: MODULE, gets: { settings } }] });
     const devices = [new Device('phone', page), new Device('laptop', laptop)];

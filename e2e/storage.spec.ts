@@ -84,7 +84,6 @@ test('with a full disk, old answers are deleted to make room for what people wri
   page,
   baseURL,
 }) => {
-  test.slow();
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
   await storeAnswers(page);
