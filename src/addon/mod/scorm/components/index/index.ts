@@ -163,7 +163,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       setTimeout(() => {
         this.dataSentObserver?.off();
         if (!this.isDestroyed) {
-          void this.load({ cover: true, sync: true });
+          void this.load({ sync: true });
         }
       }, PLAYER_END);
     }
