@@ -116,7 +116,12 @@ export async function openBlock(page: Page, name: string): Promise<void> {
 /** Chooses an entry in the menu of the top page. */
 export async function chooseInMenu(page: Page, entry: string | RegExp): Promise<void> {
   await page.getByRole('button', { name: 'Options' }).last().click();
-  await page.locator('ion-popover').getByText(entry).click();
+  await chooseInOpenMenu(page, entry);
+}
+
+/** A menu grows while it opens, and a click at that moment could miss. Afterwards the menu has the focus. */
+export async function chooseInOpenMenu(page: Page, entry: string | RegExp): Promise<void> {
+  await page.locator('ion-popover:focus-within').getByText(entry).click();
 }
 
 /** Goes back to the course in which an activity was opened. */

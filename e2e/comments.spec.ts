@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openBlock, openCourse } from './app';
+import { chooseInOpenMenu, goOffline, logIn, openBlock, openCourse } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
@@ -24,7 +24,7 @@ test('a student writes, changes and deletes comments, also without a connection'
     await expect(getComment('It was under my desk.')).toBeInViewport();
     await expectAccessible(page);
     await viewer.getByRole('button', { name: 'Options' }).click();
-    await page.locator('ion-popover').getByText('Refresh').click();
+    await chooseInOpenMenu(page, 'Refresh');
     await viewer.getByRole('button', { name: 'Delete' }).click();
     await getComment('It was under my desk.').getByRole('button', { name: 'Delete' }).click();
     await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();

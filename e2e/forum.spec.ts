@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
+import { chooseInOpenMenu, goBack, goOffline, logIn, openActivity, openCourse } from './app';
 import { getPost } from './discussion';
 import { expect, studentTest as test, teacherTest } from './fixtures';
 
@@ -53,7 +53,7 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await openForum(page);
     await openDiscussion(page, OSMOSIS);
     await getPost(page, 'Me too.').getByRole('button', { name: 'Options' }).click();
-    await page.locator('ion-popover').getByText('Edit').click();
+    await chooseInOpenMenu(page, 'Edit');
     await type(page, 'Me too, at last.');
     await page.getByRole('button', { name: 'Post', exact: true }).click();
     await expect(getPost(page, 'Me too, at last.')).toContainText('Not sent');
@@ -87,7 +87,7 @@ teacherTest('a teacher manages a forum on a tablet', async ({ page }) => {
 
   await test.step('its text is changed', async () => {
     await getPost(page, 'Room of the exam').getByRole('button', { name: 'Options' }).click();
-    await page.locator('ion-popover').getByText('Edit').click();
+    await chooseInOpenMenu(page, 'Edit');
     await type(page, 'Room 12, on the first floor.');
     await page.getByRole('button', { name: 'Save changes' }).click();
     await expect(getPost(page, 'Room 12, on the first floor.')).toBeVisible();
@@ -104,7 +104,7 @@ teacherTest('a teacher manages a forum on a tablet', async ({ page }) => {
   await test.step('it is locked', async () => {
     const row = page.locator('addon-mod-forum-index ion-item').filter({ hasText: 'Room of the exam' });
     await row.getByRole('button', { name: 'Options' }).click();
-    await page.locator('ion-popover').getByText('Lock this discussion').click();
+    await chooseInOpenMenu(page, 'Lock this discussion');
     await expect(page.getByText('This discussion is locked')).toBeVisible();
   });
 });

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { download, goBack, goOffline, logIn, openActivity, openCourse } from './app';
+import { chooseInOpenMenu, download, goBack, goOffline, logIn, openActivity, openCourse } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 test('a student reads and writes in a glossary, also without a connection', async ({ page, context }) => {
@@ -13,7 +13,7 @@ test('a student reads and writes in a glossary, also without a connection', asyn
 
   await test.step('the order is changed', async () => {
     await page.getByRole('button', { name: 'Order of the entries' }).click();
-    await page.locator('ion-popover').getByText('By category').click();
+    await chooseInOpenMenu(page, 'By category');
     await expect(list.getByText('Membranes', { exact: true })).toBeVisible();
   });
 
@@ -58,7 +58,7 @@ test('a student reads and writes in a glossary, also without a connection', asyn
     await context.setOffline(false);
     await expect(list.getByText('Not sent yet')).toHaveCount(0);
     await page.getByRole('button', { name: 'Order of the entries' }).click();
-    await page.locator('ion-popover').getByText('Newest first').click();
+    await chooseInOpenMenu(page, 'Newest first');
     await list.getByRole('button', { name: 'Vacuole skin' }).click();
     await expect(page.locator('page-addon-mod-glossary-entry').getByText('vacuole.txt')).toBeVisible();
   });

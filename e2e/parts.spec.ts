@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { closeWindow, goOffline, logIn } from './app';
+import { chooseInOpenMenu, closeWindow, goOffline, logIn } from './app';
 import { expect, studentTest, test } from './fixtures';
 
 /** Opens a section of the gallery of components, with the open site. */
@@ -51,7 +51,7 @@ for (const [device, viewport] of Object.entries({
       await lesson.getByRole('tab', { name: 'Notes' }).click();
       await expect(lesson.getByText('You have no notes yet.')).toBeVisible();
       await lesson.locator('ion-toolbar ion-button').click();
-      await page.getByText('Mark as done').click();
+      await chooseInOpenMenu(page, 'Mark as done');
       await expect(lesson.getByText('You have read this lesson.')).toBeVisible();
       await expect(page.locator('ion-popover')).toHaveCount(0);
       await expectAccessible(page);

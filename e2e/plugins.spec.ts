@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openCourse, openMore } from './app';
+import { chooseInOpenMenu, goOffline, logIn, openCourse, openMore } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 /** Answers a dialog with "OK", and waits until it has closed. */
@@ -43,7 +43,7 @@ test('an activity of a plugin is used, downloaded, and opens offline after a res
   await expect(comments).toHaveCount(0);
 
   await poll.getByRole('button', { name: 'Options' }).click();
-  await page.getByRole('menuitem', { name: 'Download' }).click();
+  await chooseInOpenMenu(page, 'Download');
   await expect(page.getByRole('menu')).toHaveCount(0);
   await poll.getByRole('button', { name: 'Options' }).click();
   await expect(page.getByRole('menuitem', { name: 'Last downloaded' })).toBeVisible();
