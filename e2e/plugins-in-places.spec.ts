@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessible';
-import { chooseInOpenMenu, logIn, openCourse, openMore } from './app';
+import { chooseInMenu, logIn, openCourse, openMore } from './app';
 import { expect, test } from './fixtures';
 
 test('plugins add entries to menus, the home page, courses and profiles', async ({ page, site }) => {
@@ -26,8 +26,7 @@ test('plugins add entries to menus, the home page, courses and profiles', async 
     await page.getByRole('button', { name: 'Step 2' }).click();
     await expect(page.locator('core-site-plugins-course-format').getByText('The news')).toBeVisible();
     await expectAccessible(page);
-    await page.getByRole('button', { name: 'Options' }).last().click();
-    await chooseInOpenMenu(page, 'Canteen');
+    await chooseInMenu(page, 'Canteen');
     await expect(content).toContainText('After course 5 there is tea.');
     await goBack();
   });
