@@ -116,7 +116,7 @@ test('every kind of question can be answered without a connection, with a reload
   });
 
   await test.step('the answers are still there', async () => {
-    await page.getByRole('button', { name: 'Previous' }).last().click();
+    await pressLast(page, 'Previous');
     await expect(question(page, 1).getByRole('radio', { name: 'Water' })).toBeChecked();
     await expect(question(page, 1)).toContainText('Answer saved');
     await page.getByRole('button', { name: 'All questions' }).click();
@@ -267,7 +267,7 @@ test('with one attempt open above another, each keeps its answers', async ({ pag
   const above = page.locator('page-addon-mod-quiz-player').last();
   await above.getByRole('radio', { name: 'True' }).click();
   await next(above);
-  await above.getByRole('button', { name: 'Previous' }).last().click();
+  await pressLast(above, 'Previous');
   await expect(above.getByRole('radio', { name: 'True' })).toBeChecked();
   await goBack(page);
   await expect(question(page, 2).getByRole('textbox')).toHaveValue('below');
@@ -369,7 +369,12 @@ async function beginExam(page: Page, site: DevSite['state'], seconds: number): P
 }
 
 async function next(player: Page | Locator): Promise<void> {
-  await player.getByRole('button', { name: 'Next' }).last().click();
+  await pressLast(player, 'Next');
   const page = 'page' in player ? player.page() : player;
   await expect(page.locator('ion-loading')).toHaveCount(0);
+}
+
+/** Presses a button below the questions. They may still grow and move it, so a click could miss. */
+async function pressLast(player: Page | Locator, name: string): Promise<void> {
+  await player.getByRole('button', { name }).last().press('Enter');
 }
