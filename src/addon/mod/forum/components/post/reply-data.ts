@@ -6,6 +6,7 @@ export interface AddonModForumReplyData extends AddonModForumPostFormData {
   replyingTo: number;
   /** Whether the form edits an unsent reply. */
   isEditing: boolean;
+  isSending?: boolean;
 }
 
 export function makeReplyData(): AddonModForumReplyData {
