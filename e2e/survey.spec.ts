@@ -1,6 +1,6 @@
 import { STANDARD_SERVICE } from '../dev-site/functions/site';
 import { expectAccessible } from './accessible';
-import { chooseInMenu, goBack, goOffline, logIn, openActivity, openCourse } from './app';
+import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 const HISTORY = 'History of the Mediterranean';
@@ -40,7 +40,6 @@ test('a student answers a survey without a connection, and the answers are sent 
     await expect(view.getByText("haven't been sent yet")).toBeVisible();
     await expect(submit).toHaveCount(0);
     await context.setOffline(false);
-    await chooseInMenu(page, 'Synchronise now');
     await expect(view.getByText('You have answered this survey.')).toBeVisible();
     await expect(view.getByText("haven't been sent yet")).toHaveCount(0);
     await expectAccessible(page);
