@@ -59,7 +59,7 @@ export class AddonModLessonRetakeStarter {
     }
     try {
       const lesson = await readNow(() => this.readLesson(params, false, siteId));
-      const accessInfo = await this.lessons.readAccessNow(lessonId, siteId);
+      const accessInfo = await this.lessons.getAccessInformation(lessonId, false, true, siteId);
       const play = { lesson, courseId, accessInfo, password, review, offline: false, siteId };
       const goesOn = review ? params.pageId : params.continueLast ? accessInfo.lastpageseen : undefined;
       const pageId = goesOn || accessInfo.firstpageid;
