@@ -161,7 +161,7 @@ function describe({ userId, text, time }: SchoolChatMessage): AddonModChatSentMe
 }
 
 function say({ messages }: Room, userId: number, text: string, isOfSite: boolean, state: SiteState): void {
-  const time = Math.max(state.now(), (messages.at(-1)?.time ?? 0) + 1);
+  const time = state.now();
   messages.push({ userId, text, isOfSite, time });
 }
 
