@@ -308,7 +308,7 @@ function describePost(
     tags: TAGS.filter(({ name }) => post.tags?.includes(name)).map(
       ({ id: tagId, name, collection }, ordering) => ({
         id: tagId,
-        name,
+        name: name.toLowerCase(),
         rawname: name,
         isstandard: false,
         tagcollid: collection,
