@@ -19,9 +19,6 @@ export const SELF_ENROL = 'enrol_self_enrol_user';
 export const SET_FAVOURITE_COURSES = 'core_course_set_favourite_courses';
 export const SEARCH_COURSES = 'core_course_search_courses';
 
-/** The warning of `SELF_ENROL` if the enrolment key is wrong or missing. */
-export const WRONG_ENROLMENT_KEY = 'wrongenrolmentkey';
-
 /**
  * A course from the site, with the fields that the app adds. Which fields exist besides the id depends on the function.
  */
