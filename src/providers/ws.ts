@@ -407,7 +407,8 @@ export class CoreWSProvider {
         params,
       })
       .catch(error => error);
-    const answer = parseAnswer(response ?? body ?? '');
+    // Sites may return a list, because several files can be sent at once.
+    const [answer] = [parseAnswer(response ?? body ?? '')].flat();
     if (!answer?.itemid) {
       throw this.readFailure(answer, statusCode, true);
     }
