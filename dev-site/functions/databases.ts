@@ -2,6 +2,7 @@ import {
   ADD_ENTRY,
   APPROVE_ENTRY,
   AddonModDataAccessInformation,
+  AddonModDataAddAnswer,
   AddonModDataAddParams,
   AddonModDataApproveParams,
   AddonModDataDatabase,
@@ -11,10 +12,10 @@ import {
   AddonModDataEntryAnswer,
   AddonModDataEntryParams,
   AddonModDataFieldsAnswer,
-  AddonModDataSaveAnswer,
   AddonModDataSearchParams,
   AddonModDataSentValue,
   AddonModDataSiteEntry,
+  AddonModDataUpdateAnswer,
   AddonModDataUpdateParams,
   DELETE_ENTRY,
   GET_ACCESS_INFORMATION,
@@ -118,7 +119,7 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
   [ADD_ENTRY]: (
     { databaseid, groupid, data }: Sent<AddonModDataAddParams>,
     context,
-  ): AddonModDataSaveAnswer => {
+  ): AddonModDataAddAnswer => {
     const { state, user } = context;
     const database = findDatabase(databaseid, state);
     const id = state.newId();
@@ -142,7 +143,7 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
 
     return { newentryid: id, warnings: [] };
   },
-  [UPDATE_ENTRY]: ({ entryid, data }: Sent<AddonModDataUpdateParams>, context): AddonModDataSaveAnswer => {
+  [UPDATE_ENTRY]: ({ entryid, data }: Sent<AddonModDataUpdateParams>, context): AddonModDataUpdateAnswer => {
     const { database, entry } = findOwnEntry(entryid, context);
     const contents = readContents(database, entry.id, data, context);
     const missing = findMissing(database, contents);

@@ -3,6 +3,10 @@ import type { CoreWSWarning } from '../../providers/site-functions';
 /** The page that starts a browser login, if the site's public configuration contains none. */
 export const LAUNCH_PAGE = '/admin/tool/mobile/launch.php';
 
+/** Pages for users from whom the site demands a new password, or more details in the profile. */
+export const PASSWORD_PAGE = '/login/change_password.php';
+export const PROFILE_PAGE = '/user/edit.php';
+
 /**
  * Separates the parts of a browser login's result: a signature, the token and the private token. This is an assumption,
  * and so is the signature: the MD5 hash of the site's own address followed by the login's passport.

@@ -50,10 +50,10 @@ export interface AddonModAssignAssignmentRecord extends CoreCourseActivityRecord
   requiresubmissionstatement?: Flag;
   /** HTML. Sites may require a statement without returning its text. */
   submissionstatement?: string;
-  /** Whether the users' identities are hidden from graders. */
-  blindmarking?: Flag;
+  /** Whether the users' identities are hidden from graders. Under another name, graders would see them. */
+  blindmarking: Flag;
   /** Whether the identities have been revealed. */
-  revealidentities?: Flag;
+  revealidentities: Flag;
   /** Whether grades have a state, and are only shown after their release. */
   markingworkflow?: Flag;
 }

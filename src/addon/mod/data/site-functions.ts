@@ -177,12 +177,20 @@ export interface AddonModDataUpdateParams extends AddonModDataEntryParams {
   data: AddonModDataSentValue[];
 }
 
-/** The answer of sites, also if they refuse an entry. It contains the reasons then. */
-export interface AddonModDataSaveAnswer {
-  /** The id of a new entry. */
-  newentryid?: number;
+/** The answer to a new entry. */
+export interface AddonModDataAddAnswer extends AddonModDataSaveAnswer {
+  /** The id of the entry; 0 if the site refuses it. */
+  newentryid: number;
+}
+
+/** The answer to a change. */
+export interface AddonModDataUpdateAnswer extends AddonModDataSaveAnswer {
   /** Whether the change was saved. */
-  updated?: boolean;
+  updated: boolean;
+}
+
+/** The reasons if the site refuses an entry. */
+export interface AddonModDataSaveAnswer {
   generalnotifications?: string[];
   fieldnotifications?: { fieldname: string; notification: string }[];
   warnings?: CoreWSWarning[];

@@ -5,7 +5,13 @@ import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreConfigConstants } from '../../../configconstants';
-import { PasswordResetAnswer, PasswordResetParams, SignupProfileField } from '../site-functions';
+import {
+  PASSWORD_PAGE,
+  PROFILE_PAGE,
+  PasswordResetAnswer,
+  PasswordResetParams,
+  SignupProfileField,
+} from '../site-functions';
 import { CoreLoginBrowserProvider } from './browser-login';
 import { CoreLoginSignupCategory, formatProfileFieldsForSignup } from './signup-fields';
 
@@ -22,12 +28,12 @@ const CONDITIONS: Record<string, { title: string; message: string; page: string 
   forcepasswordchangenotice: {
     title: 'core.login.forcepasswordchangenotice',
     message: 'core.login.visitchangepassword',
-    page: '/login/change_password.php',
+    page: PASSWORD_PAGE,
   },
   usernotfullysetup: {
     title: 'core.login.completeprofiletitle',
     message: 'core.login.completeprofile',
-    page: '/user/edit.php',
+    page: PROFILE_PAGE,
   },
   // Sites ask for this agreement themselves, directly after a login.
   sitepolicynotagreed: {

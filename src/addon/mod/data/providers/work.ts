@@ -17,12 +17,14 @@ import { ignoreRefusal } from '@providers/utils/utils/errors';
 import {
   ADD_ENTRY,
   APPROVE_ENTRY,
+  AddonModDataAddAnswer,
   AddonModDataAddParams,
   AddonModDataApproveParams,
   AddonModDataEntryParams,
   AddonModDataField,
   AddonModDataSaveAnswer,
   AddonModDataSentValue,
+  AddonModDataUpdateAnswer,
   AddonModDataUpdateParams,
   DELETE_ENTRY,
   UPDATE_ENTRY,
@@ -141,7 +143,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
   ): Promise<number> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModDataAddParams = { databaseid: dataId, groupid: groupId, data };
-    const answer = await site.write<AddonModDataSaveAnswer>(ADD_ENTRY, params);
+    const answer = await site.write<AddonModDataAddAnswer>(ADD_ENTRY, params);
 
     return answer.newentryid || this.refuse(answer);
   }
@@ -155,7 +157,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
   ): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModDataUpdateParams = { entryid: entryId, data };
-    const answer = await site.write<AddonModDataSaveAnswer>(UPDATE_ENTRY, params);
+    const answer = await site.write<AddonModDataUpdateAnswer>(UPDATE_ENTRY, params);
     if (!answer.updated) {
       this.refuse(answer);
     }

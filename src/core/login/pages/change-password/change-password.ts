@@ -5,6 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreLoginHelperProvider } from '../../providers/helper';
+import { PASSWORD_PAGE } from '../../site-functions';
 
 /** The site requires a new password first. It can only be changed on the site itself. */
 @Component({
@@ -32,7 +33,7 @@ export class CoreLoginChangePasswordPage implements OnInit {
 
   async openChangePasswordPage(): Promise<void> {
     const site = await this.sites.getSite(this.siteId);
-    await site.openInAppWithAutoLogin(`${site.getURL()}/login/change_password.php`);
+    await site.openInAppWithAutoLogin(site.getURL() + PASSWORD_PAGE);
     this.siteVisited = true;
   }
 
