@@ -16,19 +16,24 @@ const FILE_SIGN = '@@PLUGINFILE@@';
 const FOLDER = /@@(\/[^@"]*)@@/g;
 
 /** Functions that return names as HTML, like texts. Names of people, tags and settings are plain text. */
-const WITH_HTML_NAMES = /^(core_(calendar|course|enrol|group)|gradereport|mod)_/;
+const WITH_HTML_NAMES =
+  /^(auth_email|core_(badges|calendar|competency|course|enrol|group|user)|gradereport|message_popup|mod)_/;
 const NAMES = new Set([
   'activityname',
   'categoryname',
   'concept',
   'coursename',
   'displayname',
+  'gradename',
   'groupname',
+  'issuername',
   'itemname',
   'name',
+  'scale',
   'shortname',
   'subject',
   'submissiontitle',
+  'targetname',
   'title',
 ]);
 

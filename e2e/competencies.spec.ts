@@ -14,7 +14,7 @@ test('a student opens a learning plan and the activities that belong to a compet
   await expectAccessible(page);
   await course.getByText('Ready for the laboratory').first().click();
   const plan = page.locator('page-addon-competency-plan');
-  await expect(plan).toContainText('Laboratory, first year');
+  await expect(plan).toContainText('Laboratory & field');
   await expectAccessible(page);
   await plan.getByText('Use a microscope').click();
   const competency = page.locator('page-addon-competency-competency');

@@ -111,7 +111,8 @@ async function keepAnswer(response: Response, answers: Set<string>): Promise<voi
         // The options of a survey are one text with commas, and the buttons of a lesson are inside of its pages.
         const buttons = value.matchAll(/<input type="submit" value="([^"]+)"/g);
         [value, ...value.split(','), ...Array.from(buttons, ([, text]) => text!)].forEach(text =>
-          answers.add(text.trim()),
+          // Names are HTML, and some of them are shown as plain text.
+          answers.add(text.trim().replace(/&#(\d+);/g, (_sign, code) => String.fromCharCode(code))),
         );
       }
 
@@ -134,8 +135,8 @@ function findFaults(): Fault[] {
 
     return outer === text ? text : leaveOutInner(outer);
   };
-  /** Names are HTML: shown as plain text, they would contain such codes. */
-  const ESCAPED = /&(?:\w+|#\d+);/;
+  /** Names are HTML: shown as plain text, they would contain such codes. The others are values without a text. */
+  const ESCAPED = /&(?:\w+|#\d+);|\[object |\bNaN\b|Invalid Date|\bundefined\b/;
   for (const element of document.querySelectorAll('[aria-label], [title], [alt]')) {
     const label = ['aria-label', 'title', 'alt'].map(name => element.getAttribute(name) ?? '').join(' ');
     if (ESCAPED.test(label)) {

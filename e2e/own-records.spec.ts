@@ -21,7 +21,7 @@ test('a student sees badges, completes a course, stores a file, and reads the bl
     await page.locator('page-core-user-profile').getByText('Badges').click();
     await page.locator('page-addon-badges-user-badges').getByText('Explorer of cells').click();
     const badge = page.locator('page-addon-badges-issued-badge');
-    await expect(badge).toContainText('Friend of the laboratory');
+    await expect(badge).toContainText('Friend of plants & animals');
     await expectAccessible(page);
     for (let i = 0; i < 3; i++) {
       await back();

@@ -31,7 +31,7 @@ studentTest(
       await expect(page.locator('page-core-user-about')).toContainText('Quay Street 7, Pelmar, Germany');
     };
     await showTeacher();
-    await expect(page.locator('page-core-user-about')).toContainText('Favourite boat');
+    await expect(page.locator('page-core-user-about')).toContainText('Boat & harbour');
     await expectAccessible(page);
 
     await (await openMore(page)).getByText('Deniz Aydın').click();

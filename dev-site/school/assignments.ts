@@ -119,7 +119,7 @@ const ASSIGNMENTS: Record<number, Differences> = {
       grade: -1,
       scale: SCALE,
       outcomes: [
-        { id: '71', name: 'Speaks freely', scale: SCALE },
+        { id: '71', name: 'Speaks clearly & freely', scale: SCALE },
         { id: '72', name: 'Names sources', scale: SCALE },
       ],
     },

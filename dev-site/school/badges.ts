@@ -37,7 +37,7 @@ export const BADGES: SchoolBadge[] = [
       claimid: 'https://microscopy.example/claims/17',
       claimcomment: 'We accept it in place of our first examination.',
     },
-    relatedbadges: [{ name: 'Friend of the laboratory' }],
+    relatedbadges: [{ name: 'Friend of plants & animals' }],
     alignment: [
       { targetname: 'Biology, first year: cells', targeturl: 'https://standards.varnholt.example/b1' },
     ],

@@ -31,7 +31,7 @@ export interface SchoolRating {
   note?: string;
 }
 
-export const FRAMEWORK = { id: 1, name: 'Natural sciences' };
+export const FRAMEWORK = { id: 1, name: 'Nature & technology' };
 
 export const COMPETENCIES: SchoolCompetency[] = [
   {
@@ -83,7 +83,7 @@ export const PLANS: SchoolPlan[] = [
     description: '<p>Until the summer.</p>',
     status: 1,
     dueIn: 40,
-    template: 'Laboratory, first year',
+    template: 'Laboratory & field',
     competencies: [22, 23, 24],
   },
   { id: 32, userId: 3, name: 'A summer by the sea', description: '', status: 0, dueIn: 0, competencies: [] },

@@ -25,7 +25,7 @@ export interface SchoolUser {
 
 /** The site's own profile fields, one of each type. */
 export const PROFILE_FIELDS = [
-  { datatype: 'menu', shortname: 'boat', name: 'Favourite boat', param1: 'Sloop\nKetch\nYawl' },
+  { datatype: 'menu', shortname: 'boat', name: 'Boat & harbour', param1: 'Sloop\nKetch\nYawl' },
   { datatype: 'datetime', shortname: 'start', name: 'First day at school', param1: '1990', param2: '2030' },
   { datatype: 'textarea', shortname: 'about', name: 'What should we know?' },
   { datatype: 'text', shortname: 'nickname', name: 'What do friends call you?', param2: '20' },

@@ -14,6 +14,7 @@ import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
+import { toFieldText } from '@providers/utils/text/fields';
 import { parseRecord } from '@providers/utils/text/plain';
 import {
   AddonNotificationsGetAnswer,
@@ -87,6 +88,8 @@ export class AddonNotificationsProvider {
         const { component, customdata, useridfrom } = record;
         const data = typeof customdata === 'string' ? (parseRecord(customdata) ?? {}) : customdata;
         const notification: AddonNotificationsNotificationData = Object.assign(record, {
+          // It contains names of activities, which are HTML.
+          subject: toFieldText(record.subject),
           customdata: data,
           courseid: Number(data?.['courseid']) || record.courseid || findCourseId(record.fullmessagehtml),
           mobiletext: (component === 'mod_forum' ? record.smallmessage : record.fullmessage) ?? '',

@@ -6,6 +6,7 @@ import { CoreWaitingWork } from '@core/offlinework/classes/waiting-work';
 import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
+import { decodeNames } from '@providers/utils/text/fields';
 import {
   CoreUserParticipant,
   CoreUserPreferencesAnswer,
@@ -415,6 +416,6 @@ export class CoreUserProvider {
       throw undefined;
     }
 
-    return user;
+    return decodeNames(user, ['description', 'value']);
   }
 }

@@ -21,3 +21,26 @@ export function fromFieldText(text: string | null | undefined): string {
     .map((part, i) => (i % 2 ? part : escapeHTML(part)))
     .join('');
 }
+
+/**
+ * Decodes the names in an answer, for pages that show them as plain text: many sites send "Reading &amp; writing".
+ *
+ * @param html Names of the fields that pages show as HTML.
+ */
+export function decodeNames<T>(value: T, html: readonly string[] = []): T {
+  if (typeof value === 'string') {
+    return toFieldText(value) as T;
+  }
+  if (Array.isArray(value)) {
+    return value.map(item => decodeNames(item, html)) as T;
+  }
+
+  return value && typeof value === 'object'
+    ? (Object.fromEntries(
+        Object.entries(value).map(([name, item]) => [
+          name,
+          html.includes(name) ? item : decodeNames(item, html),
+        ]),
+      ) as T)
+    : value;
+}

@@ -223,7 +223,7 @@ it.each([
 
 it.each([
   ['the number of an anonymous student', WITHOUT_NAMES, {}, 'addon.mod_assign.hiddenuser'],
-  ['its outcomes', TALK.id, { [SPEAKS_FREELY]: 3 }, 'Speaks freely'],
+  ['its outcomes', TALK.id, { [SPEAKS_FREELY]: 3 }, 'Speaks clearly &amp; freely'],
 ])('a returned grade contains %s', async (_case, assignId, outcomes, told) => {
   const teacher = await logIn('teacher', server);
   isOnline.mockReturnValue(false);

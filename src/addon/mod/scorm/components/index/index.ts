@@ -13,6 +13,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreDownloadStatus } from '@constants';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { CoreNoTagsPipe } from '@pipes/no-tags';
 import type { CoreEventObserver } from '@providers/events';
 import { DATA_SENT_EVENT, MODENORMAL, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '../../constants';
 import { AddonModScormPrefetchHandler, AddonModScormProgressEvent } from '../../handlers/prefetch-handler';
@@ -66,6 +67,7 @@ const PLAYER_END = 500;
     ACTIVITY_PARTS,
     AddonModScormTocListComponent,
     CoreFactComponent,
+    CoreNoTagsPipe,
     FormsModule,
     IonCard,
     IonCheckbox,
