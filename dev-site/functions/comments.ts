@@ -12,6 +12,7 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { SchoolComment, makeComments } from '../school/comments';
+import { CATEGORIES } from '../school/courses';
 import { TEACHERS } from '../school/people';
 import { SiteState, featureState } from '../state';
 import { fullName, pictureUrl } from './site';
@@ -80,13 +81,21 @@ function canDelete({ userId }: SchoolComment, { user }: UserCallContext): boolea
   return userId === user.id || TEACHERS.includes(user.id);
 }
 
-/** The comments of a deleted activity are deleted too. */
+/** Refuses a call about a context that doesn't exist, such as a deleted activity. */
 export function refuseMissing(
   { contextlevel, instanceid }: Sent<Pick<CoreCommentsList, 'contextlevel' | 'instanceid'>>,
   state: SiteState,
 ): void {
-  if (contextlevel === 'module' && !state.findModule(Number(instanceid))) {
-    throw new Refusal('invalidrecord', 'This activity does not exist.');
+  const id = Number(instanceid);
+  const isSame = (one: { id: number }): boolean => one.id === id;
+  const finders: Record<string, () => boolean> = {
+    user: () => state.users.some(isSame),
+    coursecat: () => CATEGORIES.some(isSame),
+    course: () => state.courses.some(isSame),
+    module: () => !!state.findModule(id),
+  };
+  if (finders[contextlevel]?.() === false) {
+    throw new Refusal('invalidrecord', `There is no ${contextlevel} with the id ${instanceid}.`);
   }
 }
 

@@ -2,6 +2,7 @@ import {
   ADD_ENTRY,
   APPROVE_ENTRY,
   AddonModDataAccessInformation,
+  AddonModDataAccessParams,
   AddonModDataAddAnswer,
   AddonModDataAddParams,
   AddonModDataApproveParams,
@@ -82,14 +83,21 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
     fields: findDatabase(databaseid, state).fields.map(field => ({ ...field, dataid: Number(databaseid) })),
     warnings: [],
   }),
-  [GET_ACCESS_INFORMATION]: (_params, context): AddonModDataAccessInformation => ({
-    timeavailable: true,
-    canapprove: isTeacher(context),
-    canaddentry: true,
-    canmanageentries: isTeacher(context),
-    entrieslefttoview: 0,
-    entrieslefttoadd: 0,
-  }),
+  [GET_ACCESS_INFORMATION]: (
+    { databaseid }: Sent<AddonModDataAccessParams>,
+    context,
+  ): AddonModDataAccessInformation => {
+    findDatabase(databaseid, context.state);
+
+    return {
+      timeavailable: true,
+      canapprove: isTeacher(context),
+      canaddentry: true,
+      canmanageentries: isTeacher(context),
+      entrieslefttoview: 0,
+      entrieslefttoadd: 0,
+    };
+  },
   [GET_ENTRIES]: (params: Sent<AddonModDataEntriesParams>, context) =>
     listEntries(params, () => true, context),
   [SEARCH_ENTRIES]: (

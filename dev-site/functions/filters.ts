@@ -5,6 +5,7 @@ import {
   GET_AVAILABLE_IN_CONTEXT,
 } from '../../src/core/filter/site-functions';
 import { Refusal, Sent, UserFunctions } from '../call';
+import { refuseMissing } from './comments';
 
 /** All of them are active on the whole site. */
 const FILTERS = ['displayh5p', 'emoticon', 'mathjaxloader', 'mediaplugin', 'multilang', 'urltolink'];
@@ -12,14 +13,16 @@ const FILTERS = ['displayh5p', 'emoticon', 'mathjaxloader', 'mediaplugin', 'mult
 const LEVELS = ['user', 'coursecat', 'course', 'module', 'block'];
 
 export const FILTER_FUNCTIONS: UserFunctions = {
-  [GET_AVAILABLE_IN_CONTEXT]: ({
-    contexts,
-  }: Sent<CoreFilterGetAvailableParams>): CoreFilterGetAvailableAnswer => ({
+  [GET_AVAILABLE_IN_CONTEXT]: (
+    { contexts }: Sent<CoreFilterGetAvailableParams>,
+    { state },
+  ): CoreFilterGetAvailableAnswer => ({
     filters: contexts.flatMap(({ contextlevel, instanceid }) => {
       const level = LEVELS.indexOf(contextlevel);
       if (level < 0) {
         throw new Refusal('invalidparameter', `There is no context level "${contextlevel}".`);
       }
+      refuseMissing({ contextlevel, instanceid }, state);
 
       return FILTERS.map(filter => ({
         contextlevel,

@@ -97,10 +97,11 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     cancreateattachment: true,
     warnings: [],
   }),
-  [GET_ACCESS_INFORMATION]: (_params, context): AddonModForumAccessInformation => ({
-    cancanposttomygroups: true,
-    canpostprivatereply: isTeacher(context),
-  }),
+  [GET_ACCESS_INFORMATION]: ({ forumid }: { forumid: string }, context): AddonModForumAccessInformation => {
+    findForum(Number(forumid), context.state);
+
+    return { cancanposttomygroups: true, canpostprivatereply: isTeacher(context) };
+  },
   [GET_POSTS]: ({ discussionid }: { discussionid: string }, context): AddonModForumPostsAnswer => {
     const { forum, course, discussion } = findDiscussion(Number(discussionid), context);
     const posts = discussion.posts.filter(post => canRead(post, discussion, context));

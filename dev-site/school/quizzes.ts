@@ -44,7 +44,7 @@ const QUIZZES: Record<number, Differences> = {
     isRandom: true,
     settings: { preferredbehaviour: 'interactive' },
   },
-  255: { pages: [Object.keys(UNUSUAL_QUESTIONS)] },
+  257: { pages: [Object.keys(UNUSUAL_QUESTIONS)] },
   302: {
     pages: [
       Array.from(

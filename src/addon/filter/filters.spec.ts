@@ -19,6 +19,8 @@ import { drawFormulas } from './mathjaxloader/draw-formulas';
 import { wrapMathInNoLink } from './mathjaxloader/mark-formulas';
 
 const BIOLOGY = 2;
+/** A module of another course. */
+const OTHER_MODULE = 206;
 const READING = 102;
 
 const video = (attributes: string): string => `<video id="v" ${attributes}></video>`;
@@ -112,13 +114,13 @@ describe('the filters of a site', () => {
     await helper.getFilters('module', 100);
     expect(await count()).toBe(1);
 
-    // This module is newer than the stored contents of the course.
-    await helper.getFilters('module', 999, { courseId: BIOLOGY });
+    // The stored contents of the course don't have this module, as if it were newer.
+    await helper.getFilters('module', OTHER_MODULE, { courseId: BIOLOGY });
     expect(await count()).toBe(2);
 
     const site = { siteId: (helper as any).sites.getCurrentSiteId() };
     TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_STORAGE_DELETED, site);
-    await helper.getFilters('module', 999);
+    await helper.getFilters('module', OTHER_MODULE);
     // The site's own settings are still stored and fresh.
     expect(await count()).toBe(2);
   });
