@@ -79,25 +79,15 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
 
     return { status: true, warnings: [] };
   },
-  [GET_FIELDS]: ({ databaseid }: Sent<AddonModDataDatabaseParams>, { state }): AddonModDataFieldsAnswer => ({
-    fields: findDatabase(databaseid, state).fields.map(field => ({ ...field, dataid: Number(databaseid) })),
+  [GET_FIELDS]: ({ databaseid }: Sent<AddonModDataDatabaseParams>, context): AddonModDataFieldsAnswer => ({
+    fields: findOpenDatabase(databaseid, context).fields.map(field => ({
+      ...field,
+      dataid: Number(databaseid),
+    })),
     warnings: [],
   }),
-  [GET_ACCESS_INFORMATION]: (
-    { databaseid }: Sent<AddonModDataAccessParams>,
-    context,
-  ): AddonModDataAccessInformation => {
-    findDatabase(databaseid, context.state);
-
-    return {
-      timeavailable: true,
-      canapprove: isTeacher(context),
-      canaddentry: true,
-      canmanageentries: isTeacher(context),
-      entrieslefttoview: 0,
-      entrieslefttoadd: 0,
-    };
-  },
+  [GET_ACCESS_INFORMATION]: ({ databaseid }: Sent<AddonModDataAccessParams>, context) =>
+    describeAccess(findDatabase(databaseid, context.state), context),
   [GET_ENTRIES]: (params: Sent<AddonModDataEntriesParams>, context) =>
     listEntries(params, () => true, context),
   [SEARCH_ENTRIES]: (
@@ -129,7 +119,10 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModDataAddAnswer => {
     const { state, user } = context;
-    const database = findDatabase(databaseid, state);
+    const database = findOpenDatabase(databaseid, context);
+    if (!describeAccess(database, context).canaddentry) {
+      throw new Refusal('noaccess', 'You may not add more entries.');
+    }
     const id = state.newId();
     const contents = readContents(database, id, data, context);
     const missing = findMissing(database, contents);
@@ -193,10 +186,11 @@ function listEntries(
     (entry: SchoolEntry) => measure(entry, context.state),
     Number(page) * Number(perpage),
   ];
-  const entries = findDatabase(databaseid, context.state)
-    .entries.filter(
+  const database = findOpenDatabase(databaseid, context);
+  const entries = database.entries
+    .filter(
       entry =>
-        canSee(entry, context) &&
+        canSee(entry, database, context) &&
         (groupid === '0' || !entry.groupId || entry.groupId === Number(groupid)) &&
         isWanted(entry),
     )
@@ -301,13 +295,45 @@ function findDatabase(instance: string, state: SiteState): SchoolDatabase {
   return found;
 }
 
+/** Nobody but teachers gets the fields and entries before the database opens, or after it has closed. */
+function findOpenDatabase(instance: string, context: UserCallContext): SchoolDatabase {
+  const database = findDatabase(instance, context.state);
+  if (!describeAccess(database, context).timeavailable) {
+    throw new Refusal('notopen', 'This database is not open now.');
+  }
+
+  return database;
+}
+
+/** What the user may do. Its limits are settings of the database, and don't count for teachers. */
+function describeAccess(
+  { cmid, entries }: SchoolDatabase,
+  context: UserCallContext,
+): AddonModDataAccessInformation {
+  const { state, user } = context;
+  const settings = state.getNewSettings(cmid, user.id);
+  const { timeavailablefrom: from, timeavailableto: to, maxentries } = settings;
+  const { length: own } = entries.filter(({ userId }) => userId === user.id);
+  const countMissing = (needed = 0): number => (isTeacher(context) ? 0 : Math.max(0, needed - own));
+  const timeavailable = isTeacher(context) || ((!from || from <= state.now()) && (!to || state.now() <= to));
+
+  return {
+    timeavailable,
+    canapprove: isTeacher(context),
+    canaddentry: isTeacher(context) || (timeavailable && (!maxentries || own < maxentries)),
+    canmanageentries: isTeacher(context),
+    entrieslefttoview: countMissing(settings['requiredentriestoview']),
+    entrieslefttoadd: countMissing(settings['requiredentries']),
+  };
+}
+
 function findEntry(
   entryId: string,
   context: UserCallContext,
 ): { database: SchoolDatabase; entry: SchoolEntry } {
   for (const database of getDatabases(context.state)) {
     const entry = database.entries.find(({ id }) => id === Number(entryId));
-    if (entry && canSee(entry, context)) {
+    if (entry && canSee(entry, database, context)) {
       return { database, entry };
     }
   }
@@ -323,8 +349,10 @@ function findOwnEntry(entryId: string, context: UserCallContext): ReturnType<typ
   return found;
 }
 
-function canSee(entry: SchoolEntry, context: UserCallContext): boolean {
-  return entry.isApproved || canManage(entry, context);
+function canSee(entry: SchoolEntry, database: SchoolDatabase, context: UserCallContext): boolean {
+  return (
+    canManage(entry, context) || (entry.isApproved && !describeAccess(database, context).entrieslefttoview)
+  );
 }
 
 function canManage({ userId }: SchoolEntry, context: UserCallContext): boolean {

@@ -44,6 +44,7 @@ import { tellPost } from '../school/notifications';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { SiteState, activityState } from '../state';
+import { completeModule } from './completion';
 import { notify } from './notifications';
 import { RatingSettings, describeRatings } from './ratings';
 import { fullName, pictureUrl } from './site';
@@ -146,6 +147,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
       starredBy: [],
       posts: [makePost(forum, { parent: 0, subject, message }, options, context)],
     });
+    completeModule(context.state, context.user.id, forum.cmid);
 
     return { discussionid: id, warnings: [] };
   },
@@ -159,6 +161,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     }
     const post = makePost(forum, { parent: Number(postid), subject, message }, options, context);
     discussion.posts.push(post);
+    completeModule(context.state, context.user.id, forum.cmid);
     const text = post.message.replace(/<[^>]*>/g, ' ').trim();
     notify(
       answered.userId,

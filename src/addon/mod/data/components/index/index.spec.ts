@@ -34,6 +34,20 @@ it('a user who joins a group later finds it in the database', async () => {
   expect(view.groupInfo?.groups).toEqual([DEBATE]);
 });
 
+it('a database says when it opens, although the site refuses its entries until then', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModDataModule);
+  const server = new TestServer();
+  const tomorrow = Math.floor(Date.now() / 1000) + 24 * 3600;
+  await server.control({
+    meanwhile: [{ module: SOURCES.id, gets: { settings: { timeavailablefrom: tomorrow } } }],
+  });
+  await logIn('student', server);
+  const view = await openSources(pages);
+  expect([view.hasFailed, view.canAdd]).toEqual([false, false]);
+  expect(view.timeAvailableFromReadable).not.toBe('');
+});
+
 it('an entry whose answer got lost is shown only once, so that its author doesn’t delete the real one as a duplicate', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);
