@@ -199,7 +199,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit {
 
   async loadMoreConversations(option: AddonMessagesConversationOption, done?: () => void): Promise<void> {
     try {
-      await this.fetchDataForOption(option, true);
+      // A stored page would lack the conversation that another one has moved here from the page before.
+      await readNow(() => this.fetchDataForOption(option, true));
     } catch (error) {
       option.loadMoreError = true;
       this.showError(error);

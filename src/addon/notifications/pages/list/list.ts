@@ -201,8 +201,9 @@ export class AddonNotificationsListPage implements OnInit {
     return this.turns.take('', () => {
       const read = (): Promise<void> => this.readPages(what, length);
 
-      // Take the time now, and not before the turn: the request that was running until now may have stored an older list.
-      return what === 'anew' ? readNow(read, { since: since ?? performance.now() }) : read();
+      // Take the time now, and not before the turn: the request that was running until now may have stored an older list. Also
+      // ask for further pages: a stored one would lack the notification that a new one has moved there.
+      return what === 'stored' ? read() : readNow(read, { since: since ?? performance.now() });
     });
   }
 
