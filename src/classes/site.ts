@@ -170,7 +170,7 @@ export class CoreSite extends CoreSiteRecord {
 
   /**
    * Returns a stored answer if it is fresh enough, otherwise calls the site. If the site can't be reached, returns any
-   * stored answer.
+   * stored answer, but not to a download.
    */
   read<T = any>(
     method: string,

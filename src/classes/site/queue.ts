@@ -28,6 +28,8 @@ export interface CoreSiteCall {
   lead: number;
   /** Whether its caller waits until the request times out, even if the site is silent. */
   isPatient: boolean;
+  /** Whether it belongs to the download of a package. */
+  isForDownload: boolean;
   /** Ends the request, unless other calls were sent with it that go on. */
   end(): void;
   wsPreSets: CoreWSCallPreSets;

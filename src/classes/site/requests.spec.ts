@@ -1,5 +1,6 @@
 import { DROPPED, TestSite } from '@testing/site';
 import { CoreSite } from '../site';
+import { readForPackage } from './package-reads';
 import { CoreSiteRequestPreSets, FRESH } from './presets';
 import { waitForSite } from './reading';
 
@@ -90,6 +91,16 @@ describe('reading', () => {
     await expect(site.read('get_thing', {}, { emergencyCache: false })).rejects.toEqual({
       message: 'core.serverconnection',
     });
+  });
+
+  it('fails in a download if the site can’t be reached, because an outdated answer would count as new', async () => {
+    await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    server.functions['get_thing'] = () => DROPPED;
+
+    const download = readForPackage('forum', () => site.read('get_thing'));
+    await expect(download).rejects.toEqual({ message: 'core.serverconnection' });
   });
 
   it('returns an outdated answer even if another caller needs a new one', async () => {
