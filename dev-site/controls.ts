@@ -21,6 +21,8 @@ export interface Controls {
   hold: string[];
   /** How many of the next calls are refused because the site is too busy. */
   busy: number;
+  /** How calls fail on their way, because the site or a proxy in front of it is overloaded. */
+  overload: Overload;
   /** Functions whose next call takes effect, but whose answer gets lost on its way. */
   loseAnswerOf: string[];
   /**
@@ -91,6 +93,18 @@ export interface Controls {
   plugins: string[];
 }
 
+export interface Overload {
+  /**
+   * The status code of the proxy's error page, or "cut" for an answer that ends in the middle. The last two fail after the
+   * call has taken effect.
+   */
+  fails: 502 | 503 | 504 | 'cut';
+  /** How many calls succeed before one fails; -1 if none does. The site counts them down. */
+  left: number;
+  /** How many calls succeed after that before the next one fails. Absent if only one fails. */
+  pause?: number;
+}
+
 export const GOOD_CONTROLS: Controls = {
   maintenance: false,
   delay: 0,
@@ -99,6 +113,7 @@ export const GOOD_CONTROLS: Controls = {
   silent: false,
   hold: [],
   busy: 0,
+  overload: { fails: 503, left: -1 },
   loseAnswerOf: [],
   closeAfter: [],
   garble: [],

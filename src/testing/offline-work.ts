@@ -291,6 +291,10 @@ export function testOfflineWork(kinds: Record<string, () => OfflineWorkKind>): v
         'go online': () => isOnline.mockReturnValue(true),
         'lose an answer': () => server.control({ loseAnswerOf: [kind.sentWith] }),
         'be busy': () => server.control({ busy: 3 }),
+        'be overloaded': () =>
+          server.control({
+            overload: { fails: pick([502, 503, 504, 'cut']), left: pick([0, 1, 2]), pause: pick([0, 3, 9]) },
+          }),
         'be slow': () => server.control({ answerDelay: 30 }),
         // The author can do the next step while the site hasn't answered yet.
         'don’t wait': () => vi.spyOn(site, 'isHeardDuring').mockResolvedValueOnce(false),
@@ -309,7 +313,12 @@ export function testOfflineWork(kinds: Record<string, () => OfflineWorkKind>): v
       }
 
       isOnline.mockReturnValue(true);
-      await server.control({ busy: 0, loseAnswerOf: [], answerDelay: 0 });
+      await server.control({
+        busy: 0,
+        loseAnswerOf: [],
+        answerDelay: 0,
+        overload: { fails: 503, left: -1 },
+      });
       site = await logIn(author, server);
       // The first one may be an earlier one that is still running.
       await synchronize();
