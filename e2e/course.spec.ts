@@ -7,6 +7,8 @@ const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
 test('activities are ticked off, also without a connection @firefox', async ({ page, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
+  // A page that is drawn before the app's texts are loaded keeps their keys as names for screen readers.
+  await expect(page.getByRole('button', { name: 'Options', exact: true }).first()).toBeVisible();
   await openSection(page, 'Biology: the living cell', 'Membranes');
   const row = (name: string) => page.locator('core-course-module').filter({ hasText: name });
   const box = (name: string) => row(name).getByRole('checkbox');

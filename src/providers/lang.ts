@@ -51,15 +51,16 @@ export class CoreLangProvider {
 
   /** Resolves when the language for the start is known. */
   readonly ready: Promise<void>;
+  /** Resolves when the texts for the first page are loaded, or can't be loaded. */
+  readonly firstTexts: Promise<unknown>;
 
   constructor() {
     this.translate.onLangChange.subscribe(({ lang }) => this.adaptDocument(lang));
     this.translate.setFallbackLang(this.fallbackLanguage);
     const forced = CoreAppProvider.isAutomated() ? 'en' : undefined;
     // The phone's own setting is read later, and is hardly ever different from the browser's.
-    this.translate.use(
-      forced ?? this.config().getAtOnce(STORED_LANGUAGE) ?? this.chooseFor(navigator.language),
-    );
+    const first = forced ?? this.config().getAtOnce(STORED_LANGUAGE) ?? this.chooseFor(navigator.language);
+    this.firstTexts = firstValueFrom(this.translate.use(first)).catch(() => undefined);
     this.ready = inject(Platform)
       .ready()
       .then(async () => this.use(forced ?? (await this.getCurrentLanguage())))
