@@ -17,7 +17,7 @@ export interface Controls {
   answerDelay: number;
   /** The site accepts requests and never answers. */
   silent: boolean;
-  /** Functions whose calls wait until they are removed from this list. */
+  /** Functions, or plugins such as "mod_poll", whose calls wait until they are removed from this list. */
   hold: string[];
   /** How many of the next calls are refused because the site is too busy. */
   busy: number;

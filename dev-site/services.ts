@@ -69,8 +69,8 @@ function checkExtension({ answer, state }: Exchange): void {
 async function callWithToken(exchange: Exchange): Promise<void> {
   const { request, answer, state, root } = exchange;
   const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
-  // A request may contain several calls, so look for the names in its parameters.
-  const call = JSON.stringify({ wsfunction, params });
+  // A request may contain several calls, so look for the names in its parameters. Their own parameters are JSON in it.
+  const call = JSON.stringify({ wsfunction, params }).replaceAll('\\', '');
   // After a failed test, nobody removes the names any more, and the run would never end.
   while (!answer.destroyed && state.controls.hold.some(name => call.includes(`"${name}"`))) {
     await wait(20);

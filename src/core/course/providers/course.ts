@@ -226,7 +226,8 @@ export class CoreCourseProvider extends CoreCourseStatuses {
         !(await promiseWorks(
           this.sitePlugins
             .sitePluginLoaded(plugin)
-            .then(() => this.allPluginsLoaded())
+            // The others may still be loading.
+            .then(() => this.formats().updateHandlers())
             .then(open),
         ))
       ) {
@@ -250,17 +251,5 @@ export class CoreCourseProvider extends CoreCourseStatuses {
     const active = navCtrl?.getActive();
 
     return active?.name === 'CoreCourseSectionPage' && active.params?.['course']?.id === Number(courseId);
-  }
-
-  /** Whether a plugin supports the format is only known when all plugins have loaded. */
-  private async allPluginsLoaded(): Promise<void> {
-    if (!this.sitePlugins.sitePluginsFinishedLoading) {
-      await new Promise<void>(resolve => {
-        const observer = this.events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
-          observer.off();
-          resolve();
-        });
-      });
-    }
   }
 }

@@ -47,7 +47,7 @@ it('plugins are added to the app, even if one of them fails', async () => {
   await load();
 
   const plugins = TestBed.inject(CoreSitePluginsProvider);
-  expect(told).toHaveBeenCalledOnce();
+  expect(told).toHaveBeenCalled();
   expect(plugins.sitePluginsFinishedLoading).toBe(true);
   expect(TestBed.inject(CoreCourseModuleDelegate).hasHandler('poll')).toBe(true);
   expect(plugins.getSitePluginHandler('mod_poll_activity')?.initResult.scriptResult).toHaveProperty(
@@ -57,6 +57,13 @@ it('plugins are added to the app, even if one of them fails', async () => {
   await expect(plugins.sitePluginLoaded('mod_poll')).resolves.toBeUndefined();
   await expect(plugins.sitePluginLoaded('local_faulty')).rejects.toBeTruthy();
   expect(TestBed.inject(CoreCourseOptionsDelegate).hasHandler('local_notice_course')).toBe(false);
+});
+
+it('if one plugin gets no answer, the others are used without it', { timeout: 90_000 }, async () => {
+  await server.control({ plugins: ['mod_poll', 'local_faulty'], hold: ['local_faulty'] });
+  void load();
+  const modules = TestBed.inject(CoreCourseModuleDelegate);
+  await vi.waitUntil(() => modules.hasHandler('poll', true), { timeout: 60_000 });
 });
 
 it('plugins are loaded as soon as a slow site has confirmed its identity', async () => {

@@ -15,6 +15,7 @@ import { parseJSON } from '@providers/utils/text/plain';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreSitePluginsListAnswer, GET_SITE_PLUGINS } from '../site-functions';
 import type {
+  CoreSitePluginsContentResult,
   CoreSitePluginsHandlerSchema,
   CoreSitePluginsInitResult,
   CoreSitePluginsPluginRecord,
@@ -24,6 +25,9 @@ import { CoreSitePluginsProvider } from './siteplugins';
 
 /** Milliseconds. Courses can't be opened before the list has loaded, so a slow connection must not delay it for long. */
 const LIST_PATIENCE = 5000;
+/** Milliseconds until a plugin without an answer asks again, and until the others are used without it. */
+const SECOND_TRY = 10_000;
+const LONGEST_WAIT = 15_000;
 
 /**
  * Adds a site's plugins to the app: their texts, their styles, and the handlers that are created from their definitions.
@@ -101,8 +105,11 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
     }
 
     this.loadedSiteId = siteId;
-    await loading.catch(error => this.logger.error(error));
-    this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+    const finished = loading.catch(error => this.logger.error(error));
+    const announce = (): void => this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+    await timeoutPromise(finished, LONGEST_WAIT).catch(announce);
+    await finished;
+    announce();
   }
 
   /** The enabled plugins of a site. Empty for a site that isn't trusted. */
@@ -195,7 +202,15 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
     method: string,
   ): Promise<CoreSitePluginsInitResult> {
     const siteId = this.sites.getCurrentSiteId();
-    const result = await this.sitePlugins.getContent(component, method, {}, undefined, siteId);
+    const ask = (preSets?: CoreSiteRequestPreSets): Promise<CoreSitePluginsContentResult> =>
+      this.sitePlugins.getContent(component, method, {}, preSets, siteId);
+    // All plugins ask at the same moment, so their calls are sent together. If one of them hangs, none gets an answer.
+    const first = ask();
+    const result = await timeoutPromise(first, SECOND_TRY).catch(error =>
+      error?.timeout
+        ? Promise.any([first, ask({ getFromCache: false, skipQueue: true })])
+        : Promise.reject(error),
+    );
     if (!result.javascript) {
       return result;
     }
