@@ -5,7 +5,7 @@ import { Exchange, sendPage } from './exchange';
 import { readForm } from './forms';
 import { fullName, isOffered } from './functions/site';
 import type { SchoolUser } from './school/people';
-import type { SiteState } from './state';
+import { SiteState, featureState } from './state';
 
 /** A request for one of the site's own pages. */
 interface Visit {
@@ -29,6 +29,9 @@ interface Page {
   /** The user who is now logged in. */
   login?: SchoolUser;
 }
+
+/** Of the launches that the tool has taken. */
+const getUsedNonces = featureState(() => new Set<string>());
 
 /** The pages of the site that the app opens in a browser. */
 export const PAGES: Record<string, (visit: Visit) => Page> = {
@@ -96,12 +99,20 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
     title: 'Played by the site',
     body: `<p>${escape(query.get('url') ?? '')}</p>`,
   }),
-  '/tool': ({ form = {} }) => ({
-    title: 'Function plotter',
-    body: Object.entries(form)
-      .map(([name, value]) => `<p>${escape(name)}: ${escape(value)}</p>`)
-      .join(''),
-  }),
+  '/tool': ({ form = {}, state }) => {
+    const nonces = getUsedNonces(state);
+    const isNew = !nonces.has(form['oauth_nonce']);
+    nonces.add(form['oauth_nonce']);
+
+    return {
+      title: 'Function plotter',
+      body: isNew
+        ? Object.entries(form)
+            .map(([name, value]) => `<p>${escape(name)}: ${escape(value)}</p>`)
+            .join('')
+        : '<p>This launch is no longer valid.</p>',
+    };
+  },
   '/dev/mail': ({ state }) => ({
     title: 'Messages that the site has sent',
     body: state.mails

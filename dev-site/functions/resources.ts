@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { AddonModBookRecord, GET_BOOKS, VIEW_BOOK } from '../../src/addon/mod/book/site-functions';
 import { GET_FOLDERS, VIEW_FOLDER } from '../../src/addon/mod/folder/site-functions';
 import { GET_IMSCPS, VIEW_IMSCP } from '../../src/addon/mod/imscp/site-functions';
@@ -33,6 +34,8 @@ export const RESOURCE_FUNCTIONS: UserFunctions = {
       endpoint: `${root}/tool`,
       parameters: [
         { name: 'user_id', value: String(user.id) },
+        // Tools accept each launch only once.
+        { name: 'oauth_nonce', value: randomUUID() },
         { name: 'custom_formula', value: '"x" < 1 & y > 2' },
         { name: 'ext_submit', value: 'Press to launch this activity' },
       ],

@@ -36,9 +36,6 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
   }
 
   protected override invalidateContent(): Promise<unknown> {
-    return Promise.all([
-      this.tools.invalidateLti(this.courseId!),
-      this.lti && this.tools.invalidateLtiLaunchData(this.lti.id),
-    ]);
+    return this.tools.invalidateLti(this.courseId!);
   }
 }
