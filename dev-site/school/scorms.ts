@@ -66,10 +66,11 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
   255: { file: 'knots.zip', items: { KNOTS: { title: 'Knots for sailors', launch: 'index.html' } } },
 };
 
-export function makeScorm(cmid: number): SchoolScorm {
+/** @param revision Of its file. Authoring tools name the parts anew each time, so a replaced package has other ids. */
+export function makeScorm(cmid: number, revision: number): SchoolScorm {
   const { file, settings, items } = SCORMS[cmid] ?? SCORMS[250];
   const organization = 'ORG';
-  const getId = (place: number): number => cmid * 100 + place;
+  const getId = (place: number): number => cmid * 100 + (revision - 1) * 10 + place;
 
   return {
     file,

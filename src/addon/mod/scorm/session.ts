@@ -14,6 +14,8 @@ export interface AddonModScormSession {
   readonly attempt: number;
   /** Whether the user has chosen the version on the site. Then values that the pages still save are discarded. */
   isLeft: boolean;
+  /** Whether the package was replaced since. The site refuses what is done in its old parts. */
+  isReplaced?: boolean;
   /**
    * Values of parts that were changed on other devices, by the ids of the SCOs. This device sends nothing more of such a part until
    * they are taken over or overwritten.

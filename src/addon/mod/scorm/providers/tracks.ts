@@ -231,6 +231,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     const userData = await this.getScormUserDataOnline(scorm.id, attempt, true, site.getId());
     session.heardAt = now;
     session.aloneAt = now;
+    session.isReplaced = Object.keys(before).some(id => !(id in userData));
     for (const [id, sco] of Object.entries(userData)) {
       // This device may have sent something during the request.
       const isOwn = [before, known].some(own =>

@@ -177,12 +177,11 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       return;
     }
     const status = this.currentStatus;
-    // Without a connection, use the older package.
+    // Without a connection, use the older package. The record may be newer than the status, which is only checked now and then.
     const isDue =
       status === 'notdownloaded' ||
-      (status === 'outdated' &&
-        this.isOnline &&
-        (await this.scorms.shouldDownloadMainFile(this.scorm!, true, this.siteId)));
+      (this.isOnline &&
+        (await this.scorms.shouldDownloadMainFile(this.scorm!, status === 'outdated', this.siteId)));
     if ((!isDue || (await this.confirmAndDownload())) && !this.isDestroyed) {
       await this.openScorm(scoId);
     }

@@ -12,6 +12,7 @@ const LIBRARY = 12;
 const FIRE = { id: 4250, sco: 25001 };
 
 describe('the start of a package', () => {
+  let server: TestServer;
   let isOnline: { mockReturnValue(value: boolean): unknown };
   let scorms: AddonModScormProvider;
   let scorm: AddonModScormRecord;
@@ -21,7 +22,8 @@ describe('the start of a package', () => {
     useSchool();
     isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
     isOnline.mockReturnValue(true);
-    siteId = (await logIn('student', new TestServer())).getId()!;
+    server = new TestServer();
+    siteId = (await logIn('student', server)).getId()!;
     scorms = TestBed.inject(AddonModScormProvider);
     scorm = await scorms.getScormById(LIBRARY, FIRE.id);
   });
@@ -43,6 +45,13 @@ describe('the start of a package', () => {
     await save('incomplete', 2);
     vi.spyOn(scorms, 'getAttemptCount').mockResolvedValue(count);
     expect(await start(true)).toMatchObject({ attempt: 2, isNew: false, isFinished: false });
+  });
+
+  it('doesn’t begin with the parts of a package that was just replaced: the site would refuse the results', async () => {
+    await start();
+    await server.control({ fileRevision: 2 });
+    await expect(start()).rejects.toBe('addon.mod_scorm.scormstatusoutdated');
+    expect(Object.keys((await start()).userData)).not.toContain(String(FIRE.sco));
   });
 
   it('continues from the newest data on the site after the phone has closed the app in the background', async () => {

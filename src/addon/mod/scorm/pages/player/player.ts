@@ -99,6 +99,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   /** Whether a part is being closed. Then its wish for the next part is ignored. */
   private isLeaving = false;
   private isOver = false;
+  /** Whether the user knows that the package was replaced while it was played. */
+  private isReplacementTold = false;
   /** Resolves when the site knows that the shown part was seen, which may unlock others. */
   private seen = Promise.resolve();
   /** The answer of the user, while a dialog asks on which device's version the attempt continues. */
@@ -276,7 +278,14 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     const { played, currentSco } = this;
     const mustChoose = !document.hidden && currentSco && (await played?.catchUp(currentSco.id));
     // The user may have closed the player meanwhile.
-    if (mustChoose && played === this.played && !this.isOver) {
+    if (played !== this.played || this.isOver) {
+      return;
+    }
+    if (this.play?.session.isReplaced && !this.isReplacementTold) {
+      this.isReplacementTold = true;
+      void this.domUtils.showErrorModal('addon.mod_scorm.scormstatusoutdated', true);
+    }
+    if (mustChoose) {
       await this.choosePlace();
     }
   };
