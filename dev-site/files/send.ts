@@ -3,6 +3,7 @@ import { gzipSync } from 'node:zlib';
 import { Refusal, describeRefusal } from '../call';
 import { Exchange, sendJson, sendPage } from '../exchange';
 import { accessKey } from '../functions/site';
+import type { SiteState } from '../state';
 
 /** Addresses of files. Only those of the theme need neither a token nor, in the address itself, the user's key. */
 const FILE_ADDRESS =
@@ -34,6 +35,15 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
     return sendJson(answer, describeRefusal(new Refusal('nopermissions', 'You may not see this file.')));
   }
 
+  if (isGone(decodeURIComponent(filePath), state)) {
+    const refusal = describeRefusal(
+      new Refusal('filenotfound', 'Sorry, the requested file could not be found.'),
+    );
+    answer.writeHead(404, { 'Content-Type': 'application/json' }).end(JSON.stringify(refusal));
+
+    return;
+  }
+
   if (state.controls.garble.includes(filePath.split('/').at(-1)!)) {
     return sendPage(answer, '<!DOCTYPE html><html><p>Please log in to this network first.</p></html>');
   }
@@ -62,6 +72,14 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
   } else {
     await sendSlowly({ answer, state }, part);
   }
+}
+
+/** Whether a teacher has removed a file of a resource, or replaced it by one with another name. */
+function isGone(path: string, state: SiteState): boolean {
+  const [, cmid, name] = /^\/(\d+)\/mod_\w+\/(?:chapter|content(?:\/1)?)\/(.+)$/.exec(path) ?? [];
+  const { files = [] } = state.findModule(Number(cmid))?.module ?? {};
+
+  return files.length > 0 && !files.includes(name);
 }
 
 async function sendSlowly(
