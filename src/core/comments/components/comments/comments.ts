@@ -33,6 +33,8 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges {
   /** Whether to show a spinner until the number is known. */
   @Input({ transform: isTrueOrOne }) displaySpinner = true;
   @Input({ transform: toNumber }) courseId?: number;
+  /** Whether the pictures of the authors open their profiles. Not if their names are hidden from the user. */
+  @Input({ transform: isTrueOrOne }) linkProfiles = true;
   /** Emits whether the number is being loaded. */
   @Output() readonly onLoading = new EventEmitter<boolean>(true);
 
@@ -111,6 +113,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges {
       area,
       title,
       courseId,
+      linkProfiles: this.linkProfiles,
     });
   }
 

@@ -85,6 +85,7 @@ export class CoreCommentsViewerPage implements OnInit {
   readonly area: string = this.params.get('area') || '';
   readonly title: string = this.params.get('title') || this.translate.instant('core.comments.comments');
   readonly courseId?: number = this.params.get('courseId');
+  protected readonly linkProfiles: boolean = this.params.get('linkProfiles') ?? true;
   readonly currentUser = this.sites.getCurrentSite()?.getInfo();
 
   comments: CoreCommentsCommentData[] = [];

@@ -3,6 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { AddonModAssignSubmissionPluginComponentBase } from '../../classes/submission-plugin-component';
+import { isBlind } from '../../providers/rules';
 import { getCommentsTarget } from './handler';
 
 /** The number of comments on a submission. A tap opens them. */
@@ -23,6 +24,7 @@ import { getCommentsTarget } from './handler';
         [itemId]="submission.id"
         [title]="plugin.name"
         [courseId]="assign.course"
+        [linkProfiles]="!isBlind(assign)"
       />
     }
   `,
@@ -33,6 +35,7 @@ export class AddonModAssignSubmissionCommentsComponent extends AddonModAssignSub
   private readonly commentsComponent?: CoreCommentsCommentsComponent;
   private readonly comments = inject(CoreCommentsProvider);
 
+  protected readonly isBlind = isBlind;
   readonly commentsEnabled = !this.comments.areCommentsDisabledInSite();
 
   showComments(event: Event): void {
