@@ -1,12 +1,16 @@
 import type { Locator, Page } from '@playwright/test';
 import { WAITING, chooseInMenu, goOffline, logIn, openActivity, openSection } from './app';
-import { expect, studentTest, teacherTest } from './fixtures';
+import { expect, studentTest, teacherTest, test as anyTest } from './fixtures';
 
+const assistantTest = anyTest.extend({ owner: 'assistant' });
 const BIOLOGY = 'Biology: the living cell';
 const HISTORY = 'History of the Mediterranean';
 
 /** Some activities of each type, among them parts that only students or only teachers see. */
-const ACTIVITIES: Record<'student' | 'teacher', [course: string, section: string, names: string[]][]> = {
+const ACTIVITIES: Record<
+  'student' | 'teacher' | 'assistant',
+  [course: string, section: string, names: string[]][]
+> = {
   student: [
     [BIOLOGY, 'General', ['Questions & answers', 'Words of the cell']],
     [
@@ -45,6 +49,8 @@ const ACTIVITIES: Record<'student' | 'teacher', [course: string, section: string
     [BIOLOGY, 'What you say of each other', ['Under your microscope']],
     [HISTORY, 'Sources', ['Our collection of sources']],
   ],
+  // Sees only one of the groups.
+  assistant: [[BIOLOGY, 'Membranes', ['Laboratory report']]],
 };
 
 /**
@@ -78,6 +84,7 @@ const DEPTH = 4;
 for (const [user, test] of [
   ['student', studentTest],
   ['teacher', teacherTest],
+  ['assistant', assistantTest],
 ] as const) {
   test.describe(`${user}, without a connection`, () => {
     test.use({ viewport: { width: 390, height: 844 } });

@@ -1,4 +1,5 @@
 import type { UserCallContext } from '../call';
+import { isEditor, isInGroup } from '../rights';
 import { makeAssignment } from '../school/assignments';
 import { SchoolEvent, makeEvents } from '../school/calendar';
 import { makeChoice } from '../school/choices';
@@ -55,8 +56,9 @@ function maySee(
       return !!course;
     case 'group':
       return (
-        !!course?.teachers.includes(asker) ||
-        !!course?.groups.find(({ id }) => id === groupId)?.members.includes(asker)
+        !!course &&
+        (isEditor(course, { user: { id: asker } }) ||
+          course.groups.some(group => group.id === groupId && isInGroup(group, asker)))
       );
     case 'category':
       return courses.some(({ category }) => isWithin(category, categoryId!));

@@ -24,6 +24,7 @@ import {
   VIEW_CHAT,
 } from '../../src/addon/mod/chat/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { isInGroup, seesAllGroups } from '../rights';
 import { PAST_SESSIONS, SchoolChatMessage } from '../school/chats';
 import { makeLargeSession } from '../school/large';
 import { SiteState, featureState } from '../state';
@@ -187,12 +188,12 @@ function findStay(sessionId: string, { state, user }: UserCallContext): Stay {
 }
 
 /** @param group 0 for the user's own group. */
-function getRoom(chatId: string, group: string, { state, user }: UserCallContext): Room {
+function getRoom(chatId: string, group: string, context: UserCallContext): Room {
+  const { state, user } = context;
   const module = findActivity(state, 'chat', chatId);
   const { course } = state.findModule(module.cmid)!;
-  const isTeacher = course.teachers.includes(user.id);
   const groups = module.groupmode
-    ? course.groups.filter(({ members }) => isTeacher || module.groupmode === 2 || members.includes(user.id))
+    ? course.groups.filter(one => seesAllGroups({ course, module }, context) || isInGroup(one, user.id))
     : [{ id: 0 }];
   const chosen =
     Number(group) && module.groupmode ? groups.find(({ id }) => id === Number(group)) : groups[0];

@@ -11,6 +11,8 @@ import {
 } from '../../src/core/comments/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
+import { isTeacherOf } from '../rights';
+import { getHiddenNumber, makeAssignment } from '../school/assignments';
 import { SchoolComment, makeComments } from '../school/comments';
 import { CATEGORIES } from '../school/courses';
 import { TEACHERS } from '../school/people';
@@ -65,20 +67,39 @@ export const COMMENT_FUNCTIONS: UserFunctions = {
 function describeComment(comment: SchoolComment, context: UserCallContext): CoreCommentsCommentData {
   const { id, userId, text, created } = comment;
   const author = context.state.users.find(user => user.id === userId)!;
+  const number = findHiddenNumber(comment, context);
 
   return {
     id,
     content: `<div class="text_to_html">${escape(text).replace(/\n/g, '<br>')}</div>`,
     timecreated: created,
     userid: userId,
-    fullname: fullName(author),
-    profileimageurl: pictureUrl(author, context),
+    fullname: number ? `Participant ${number}` : fullName(author),
+    profileimageurl: pictureUrl(number ? { ...author, picture: false } : author, context),
     delete: canDelete(comment, context),
   };
 }
 
-function canDelete({ userId }: SchoolComment, { user }: UserCallContext): boolean {
-  return userId === user.id || TEACHERS.includes(user.id);
+/** The number that replaces the name of a student in an anonymous assignment. The id of the user isn't replaced. */
+function findHiddenNumber(
+  { list, userId }: SchoolComment,
+  { state, user }: UserCallContext,
+): number | undefined {
+  const [level, instance] = list.split(':');
+  const { module, course } = (level === 'module' && state.findModule(Number(instance))) || {};
+  const isHidden = module?.modname === 'assign' && !!makeAssignment(module.cmid).settings.blindmarking;
+
+  return isHidden && userId !== user.id && course!.students.includes(userId)
+    ? getHiddenNumber(course!, userId)
+    : undefined;
+}
+
+function canDelete({ userId, list }: SchoolComment, context: UserCallContext): boolean {
+  const [level, instance] = list.split(':');
+  const isTeacher =
+    level === 'module' ? isTeacherOf(Number(instance), context) : TEACHERS.includes(context.user.id);
+
+  return userId === context.user.id || isTeacher;
 }
 
 /** Refuses a call about a context that doesn't exist, such as a deleted activity. */

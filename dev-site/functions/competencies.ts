@@ -23,6 +23,7 @@ import {
   GET_USER_PLANS,
 } from '../../src/addon/competency/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { isEditor, isTeacher } from '../rights';
 import {
   COMPETENCIES,
   COURSE_COMPETENCIES,
@@ -88,7 +89,8 @@ export const COMPETENCY_FUNCTIONS: UserFunctions = {
   ): AddonCompetencyCourseCompetencies => {
     refuseOthers(userid, context);
     const userId = Number(userid);
-    const isTeacher = TEACHERS.includes(context.user.id);
+    const course = context.state.courses.find(({ id }) => id === Number(courseid))!;
+    const teaches = isTeacher(course, context);
     const ids = (COURSE_COMPETENCIES[Number(courseid)] ?? []).map(({ competencyId }) => competencyId);
     const leastproficient = ids.slice(1).map(id => describeCompetency(findCompetency(id)));
 
@@ -110,13 +112,13 @@ export const COMPETENCY_FUNCTIONS: UserFunctions = {
       })),
       statistics: {
         ...countReached(ids, userId),
-        canbegradedincourse: !isTeacher,
-        canmanagecoursecompetencies: isTeacher,
+        canbegradedincourse: !teaches,
+        canmanagecoursecompetencies: isEditor(course, context),
         leastproficientcount: leastproficient.length,
         leastproficient,
       },
-      cangradecompetencies: isTeacher,
-      canmanagecoursecompetencies: isTeacher,
+      cangradecompetencies: teaches,
+      canmanagecoursecompetencies: isEditor(course, context),
       settings: { pushratingstouserplans: true },
     };
   },
@@ -271,9 +273,12 @@ function findCompetency(id: number): SchoolCompetency {
   return competency;
 }
 
-/** Students may only see their own data. */
-function refuseOthers(userId: string, { user }: UserCallContext): void {
-  if (Number(userId) !== user.id && !TEACHERS.includes(user.id)) {
+/** Students may only see their own data, and teachers that of their students. */
+function refuseOthers(userId: string, context: UserCallContext): void {
+  const isOwnStudent = context.state.courses.some(
+    course => course.students.includes(Number(userId)) && isTeacher(course, context),
+  );
+  if (Number(userId) !== context.user.id && !isOwnStudent) {
     throw new Refusal('nopermissions', 'You cannot see the competencies of others.');
   }
 }

@@ -21,8 +21,8 @@ import {
   SET_FAVOURITE_COURSES,
 } from '../../src/core/courses/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { isEditor, isTeacher } from '../rights';
 import { CATEGORIES, SchoolCourse } from '../school/courses';
-import { TEACHERS } from '../school/people';
 import { featureState } from '../state';
 import { describeCourse } from './courses';
 
@@ -113,22 +113,22 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
     return { warnings: [] };
   },
   [GET_NAVIGATION_OPTIONS]: ({ courseids }: { courseids: string[] }, context): CoreCoursesOptionsAnswer =>
-    describeOptions(courseids, {
+    describeOptions(courseids, context, course => ({
       participants: true,
       grades: true,
       badges: true,
       blogs: true,
       competencies: true,
-      notes: isTeacher(context),
+      notes: isTeacher(course, context),
       tags: true,
       search: true,
-    }),
+    })),
   [GET_ADMINISTRATION_OPTIONS]: ({ courseids }: { courseids: string[] }, context): CoreCoursesOptionsAnswer =>
-    describeOptions(courseids, {
-      update: isTeacher(context),
-      gradebook: isTeacher(context),
-      reports: isTeacher(context),
-    }),
+    describeOptions(courseids, context, course => ({
+      update: isEditor(course, context),
+      gradebook: isTeacher(course, context),
+      reports: isTeacher(course, context),
+    })),
   [GET_RECENT_ITEMS]: ({ limit }: { limit: string }, { state, user, root }) =>
     state.courses
       .filter(({ students }) => students.includes(user.id))
@@ -155,14 +155,21 @@ interface CategoryParams {
   addsubcategories: number;
 }
 
-function describeOptions(ids: string[], options: Record<string, boolean>): CoreCoursesOptionsAnswer {
-  const list = Object.entries(options).map(([name, available]) => ({ name, available }));
-
-  return { courses: ids.map(id => ({ id: Number(id), options: list })), warnings: [] };
-}
-
-function isTeacher({ user }: UserCallContext): boolean {
-  return TEACHERS.includes(user.id);
+function describeOptions(
+  ids: string[],
+  context: UserCallContext,
+  getOptions: (course: SchoolCourse) => Record<string, boolean>,
+): CoreCoursesOptionsAnswer {
+  return {
+    courses: ids.map(id => ({
+      id: Number(id),
+      options: Object.entries(getOptions(findCourse(context, id))).map(([name, available]) => ({
+        name,
+        available,
+      })),
+    })),
+    warnings: [],
+  };
 }
 
 function findCourse({ state }: UserCallContext, id: string): SchoolCourse {

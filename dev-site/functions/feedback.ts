@@ -35,8 +35,8 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { Answers, getPages, isAccepted, isAsked, print } from '../feedbacks/form';
+import { chooseGroup, isEditor, isTeacher, isTeacherOf } from '../rights';
 import { SchoolFeedback, makeFeedback } from '../school/feedbacks';
-import { TEACHERS } from '../school/people';
 import { activityState } from '../state';
 import { list, view } from './activities';
 import { completeModule } from './completion';
@@ -87,14 +87,15 @@ export const FEEDBACK_FUNCTIONS: UserFunctions = {
   [VIEW_FEEDBACK]: view('feedback'),
   [GET_ACCESS_INFORMATION]: (params: Sent<AddonModFeedbackParams>, context): AddonModFeedbackAccessInfo => {
     const feedback = findFeedback(params, context);
-    const isTeacher = TEACHERS.includes(context.user.id);
+    const { course } = context.state.findModule(feedback.cmid)!;
+    const teaches = isTeacher(course, context);
 
     return {
-      canviewanalysis: isTeacher,
-      canviewreports: isTeacher,
-      canedititems: isTeacher,
-      cancomplete: !isTeacher,
-      cansubmit: !isTeacher && mayAnswer(feedback, context),
+      canviewanalysis: teaches,
+      canviewreports: teaches,
+      canedititems: isEditor(course, context),
+      cancomplete: !teaches,
+      cansubmit: !teaches && mayAnswer(feedback, context),
       isempty: !feedback.items.length,
       isopen: true,
       isanonymous: feedback.isAnonymous,
@@ -307,11 +308,11 @@ function numberItems(feedback: RunningFeedback): AddonModFeedbackItem[] {
 function getMembers(
   { cmid }: RunningFeedback,
   { groupid }: Sent<AddonModFeedbackGroupParams>,
-  { state }: UserCallContext,
+  context: UserCallContext,
 ): number[] {
-  const { course } = state.findModule(cmid)!;
+  const place = context.state.findModule(cmid)!;
 
-  return course.groups.find(({ id }) => id === Number(groupid))?.members ?? course.students;
+  return chooseGroup(place, groupid, context)?.members ?? place.course.students;
 }
 
 function getSubmissions(
@@ -319,7 +320,7 @@ function getSubmissions(
   params: Sent<AddonModFeedbackGroupParams>,
   context: UserCallContext,
 ): Submission[] {
-  if (!TEACHERS.includes(context.user.id)) {
+  if (!isTeacherOf(feedback.cmid, context)) {
     throw new Refusal('nopermissions', 'You may not see what people have answered.');
   }
   const members = getMembers(feedback, params, context);

@@ -38,10 +38,10 @@ import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escapeName } from '../escape';
 import { draftFolder } from '../files/store';
 import { embedFiles } from '../filters';
+import { isEditor, isInGroup, isTeacher } from '../rights';
 import type { SchoolCourse } from '../school/courses';
 import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
 import { tellPost } from '../school/notifications';
-import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { SiteState, activityState } from '../state';
 import { completeModule } from './completion';
@@ -94,21 +94,20 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModForumCanAddDiscussion => ({
     status: canAdd(Number(forumid), Number(groupid), context),
-    canpindiscussions: isTeacher(context),
+    canpindiscussions: isTeacher(findForum(Number(forumid), context.state).course, context),
     cancreateattachment: true,
     warnings: [],
   }),
-  [GET_ACCESS_INFORMATION]: ({ forumid }: { forumid: string }, context): AddonModForumAccessInformation => {
-    findForum(Number(forumid), context.state);
-
-    return { cancanposttomygroups: true, canpostprivatereply: isTeacher(context) };
-  },
+  [GET_ACCESS_INFORMATION]: ({ forumid }: { forumid: string }, context): AddonModForumAccessInformation => ({
+    cancanposttomygroups: true,
+    canpostprivatereply: isTeacher(findForum(Number(forumid), context.state).course, context),
+  }),
   [GET_POSTS]: ({ discussionid }: { discussionid: string }, context): AddonModForumPostsAnswer => {
     const { forum, course, discussion } = findDiscussion(Number(discussionid), context);
-    const posts = discussion.posts.filter(post => canRead(post, discussion, context));
+    const posts = discussion.posts.filter(post => canRead(post, discussion, course, context));
 
     return {
-      posts: posts.map(post => describePost(post, discussion, context)),
+      posts: posts.map(post => describePost(post, discussion, course, context)),
       forumid: forum.instance,
       courseid: course.id,
       ratinginfo: describeRatings('mod_forum', 'post', posts, getRatingSettings(forum, context), context),
@@ -116,12 +115,12 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     };
   },
   [GET_POST]: ({ postid }: { postid: string }, context): AddonModForumPostAnswer => {
-    const { discussion, post } = findPost(Number(postid), context);
-    const canChange = isTeacher(context) || post.userId === context.user.id;
+    const { course, discussion, post } = findPost(Number(postid), context);
+    const canChange = mayChange(post, course, context);
 
     return {
       post: {
-        ...describePost(post, discussion, context),
+        ...describePost(post, discussion, course, context),
         capabilities: { edit: canChange, delete: canChange && !!post.parent },
         wordcount: post.message
           .replace(/<[^>]*>/g, ' ')
@@ -156,7 +155,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModForumAddPostAnswer => {
     const { forum, course, discussion, post: answered } = findPost(Number(postid), context);
-    if (discussion.isLocked && !isTeacher(context)) {
+    if (discussion.isLocked && !isTeacher(course, context)) {
       throw new Refusal('discussionlocked', 'This discussion is locked.');
     }
     const post = makePost(forum, { parent: Number(postid), subject, message }, options, context);
@@ -175,7 +174,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     { postid, subject, message, options = [] }: Sent<AddonModForumWritePostParams>,
     context,
   ): AddonModForumChangeAnswer => {
-    const { forum, discussion, post } = findPost(Number(postid), context);
+    const { forum, discussion, post } = findOwnPost(Number(postid), context);
     Object.assign(post, { subject, message, modified: context.state.now() });
     if (getOption(options, 'discussionpinned')) {
       discussion.isPinned = getOption(options, 'discussionpinned') === '1';
@@ -187,7 +186,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     return { status: true, warnings: [] };
   },
   [DELETE_POST]: ({ postid }: { postid: string }, context): AddonModForumChangeAnswer => {
-    const { forum, discussion, post } = findPost(Number(postid), context);
+    const { forum, discussion, post } = findOwnPost(Number(postid), context);
     const gone = new Set([post.id]);
     discussion.posts.forEach(({ id, parent }) => gone.has(parent) && gone.add(id));
     discussion.posts = discussion.posts.filter(({ id }) => !gone.has(id));
@@ -196,12 +195,12 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     return { status: true, warnings: [] };
   },
   [SET_PIN_STATE]: ({ discussionid, targetstate }: Sent<AddonModForumDiscussionStateParams>, context) => {
-    findDiscussion(Number(discussionid), context).discussion.isPinned = targetstate === '1';
+    findTaughtDiscussion(Number(discussionid), context).isPinned = targetstate === '1';
 
     return { warnings: [] };
   },
   [SET_LOCK_STATE]: ({ discussionid, targetstate }: Sent<AddonModForumDiscussionStateParams>, context) => {
-    findDiscussion(Number(discussionid), context).discussion.isLocked = targetstate === '1';
+    findTaughtDiscussion(Number(discussionid), context).isLocked = targetstate === '1';
 
     return { warnings: [] };
   },
@@ -255,12 +254,16 @@ function listDiscussions(
           Number(!!b.isPinned) - Number(!!a.isPinned) || direction * (measure(a) - measure(b)) || b.id - a.id,
       )
       .slice(first, first + Number(perpage))
-      .map(discussion => describeDiscussion(discussion, context)),
+      .map(discussion => describeDiscussion(discussion, course, context)),
     warnings: [],
   };
 }
 
-function describeDiscussion(discussion: SchoolDiscussion, context: UserCallContext): AddonModForumDiscussion {
+function describeDiscussion(
+  discussion: SchoolDiscussion,
+  course: SchoolCourse,
+  context: UserCallContext,
+): AddonModForumDiscussion {
   const { id, groupId, isPinned, isLocked, starredBy, posts } = discussion;
   const [first] = posts;
 
@@ -277,7 +280,7 @@ function describeDiscussion(discussion: SchoolDiscussion, context: UserCallConte
     pinned: !!isPinned,
     starred: starredBy.includes(context.user.id),
     locked: !!isLocked,
-    canlock: isTeacher(context),
+    canlock: isTeacher(course, context),
     canfavourite: true,
   };
 }
@@ -285,6 +288,7 @@ function describeDiscussion(discussion: SchoolDiscussion, context: UserCallConte
 function describePost(
   post: SchoolPost,
   { id, isLocked }: SchoolDiscussion,
+  course: SchoolCourse,
   context: UserCallContext,
 ): AddonModForumPost {
   const { state, root, user } = context;
@@ -305,7 +309,7 @@ function describePost(
     mailed: 1,
     mailnow: 0,
     ...describeAuthor(post, context),
-    canreply: !isLocked || isTeacher(context),
+    canreply: !isLocked || isTeacher(course, context),
     postread: post.readBy.includes(user.id) || post.userId === user.id,
     isprivatereply: !!post.isPrivate,
     totalscore: 0,
@@ -379,32 +383,33 @@ function getOption(options: Sent<AddonModForumOption>[], name: string): string |
 
 function canAdd(forumId: number, groupId: number, context: UserCallContext): boolean {
   const { forum, course, module } = findForum(forumId, context.state);
-  if (isTeacher(context)) {
+  if (isEditor(course, context)) {
     return true;
   }
-  const isMember = course.groups.some(
-    ({ id, members }) => id === groupId && members.includes(context.user.id),
-  );
+  const isMember = course.groups.some(group => group.id === groupId && isInGroup(group, context.user.id));
 
-  return forum.type !== 'news' && (module.groupmode ? isMember : groupId <= 0);
+  return (
+    (forum.type !== 'news' || isTeacher(course, context)) && (module.groupmode ? isMember : groupId <= 0)
+  );
 }
 
-function canSee({ groupId }: SchoolDiscussion, { groups }: SchoolCourse, context: UserCallContext): boolean {
+function canSee({ groupId }: SchoolDiscussion, course: SchoolCourse, context: UserCallContext): boolean {
   return (
     groupId <= 0 ||
-    isTeacher(context) ||
-    groups.some(({ id, members }) => id === groupId && members.includes(context.user.id))
+    isEditor(course, context) ||
+    course.groups.some(group => group.id === groupId && isInGroup(group, context.user.id))
   );
 }
 
 function canRead(
   { isPrivate, userId, parent }: SchoolPost,
   { posts }: SchoolDiscussion,
+  course: SchoolCourse,
   context: UserCallContext,
 ): boolean {
   const answered = posts.find(({ id }) => id === parent)?.userId;
 
-  return !isPrivate || isTeacher(context) || [userId, answered].includes(context.user.id);
+  return !isPrivate || isTeacher(course, context) || [userId, answered].includes(context.user.id);
 }
 
 function countUnread(posts: SchoolPost[], { user }: UserCallContext): number {
@@ -448,6 +453,26 @@ function findPost(
   throw new Refusal('invalidrecord', 'This post does not exist.');
 }
 
-function isTeacher({ user }: UserCallContext): boolean {
-  return TEACHERS.includes(user.id);
+/** Teachers may change what others have written. */
+function mayChange({ userId }: SchoolPost, course: SchoolCourse, context: UserCallContext): boolean {
+  return userId === context.user.id || isTeacher(course, context);
+}
+
+function findOwnPost(postId: number, context: UserCallContext): ReturnType<typeof findPost> {
+  const found = findPost(postId, context);
+  if (!mayChange(found.post, found.course, context)) {
+    throw new Refusal('cannoteditposts', 'You may not change what others have written.');
+  }
+
+  return found;
+}
+
+/** For what only teachers may do to a discussion. */
+function findTaughtDiscussion(discussionId: number, context: UserCallContext): SchoolDiscussion {
+  const { course, discussion } = findDiscussion(discussionId, context);
+  if (!isTeacher(course, context)) {
+    throw new Refusal('nopermissions', 'Only teachers may do this.');
+  }
+
+  return discussion;
 }

@@ -29,9 +29,9 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
 import { embedFiles } from '../filters';
+import { isTeacherOf } from '../rights';
 import { SchoolGlossary, SchoolGlossaryEntry, makeGlossaries } from '../school/glossaries';
 import { makeLargeGlossary } from '../school/large';
-import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { activityState } from '../state';
 import { list, view } from './activities';
@@ -176,7 +176,7 @@ export const GLOSSARY_FUNCTIONS: UserFunctions = {
       categories: getOption('categories').split(',').filter(Boolean).map(Number),
       files: state.files.list(folder),
       tags: [],
-      isApproved: !glossary.needsApproval || TEACHERS.includes(user.id),
+      isApproved: !glossary.needsApproval || isTeacherOf(glossary.cmid, context),
     });
     noteUpdate(state, glossary.cmid, 'entries');
     completeModule(state, user.id, glossary.cmid);
@@ -201,7 +201,7 @@ function describePart(
 ): AddonModGlossaryEntriesAnswer {
   const glossary = findGlossary(id, context);
   const listed = select(
-    glossary.entries.filter(entry => canSee(entry, context)),
+    glossary.entries.filter(entry => canSee(entry, glossary, context)),
     glossary,
   );
   const part = listed.slice(Number(from), Number(from) + Number(limit));
@@ -258,15 +258,19 @@ function findEntry(
 ): { glossary: SchoolGlossary; entry: SchoolGlossaryEntry } {
   for (const glossary of getGlossaries(context.state)) {
     const entry = glossary.entries.find(one => one.id === Number(id));
-    if (entry && canSee(entry, context)) {
+    if (entry && canSee(entry, glossary, context)) {
       return { glossary, entry };
     }
   }
   throw new Refusal('invalidentry', 'This entry does not exist.');
 }
 
-function canSee({ isApproved, userId }: SchoolGlossaryEntry, { user }: UserCallContext): boolean {
-  return isApproved || userId === user.id || TEACHERS.includes(user.id);
+function canSee(
+  { isApproved, userId }: SchoolGlossaryEntry,
+  { cmid }: SchoolGlossary,
+  context: UserCallContext,
+): boolean {
+  return isApproved || userId === context.user.id || isTeacherOf(cmid, context);
 }
 
 function beginsWith(name: string, letter: string): boolean {

@@ -53,9 +53,9 @@ import {
   getScore,
   takeAttempt,
 } from '../lessons/retakes';
+import { chooseGroup, isTeacherOf } from '../rights';
 import type { SchoolModule } from '../school/courses';
 import { SchoolLesson, SchoolLessonPage, NOTICES, makeLesson } from '../school/lessons';
-import { TEACHERS } from '../school/people';
 import { findActivity, list, view } from './activities';
 import { completeModule } from './completion';
 import { setGrade } from './grades';
@@ -79,14 +79,14 @@ export const LESSON_FUNCTIONS: UserFunctions = {
       const lesson = makeLesson(cmid);
 
       // This function has no parameter for the password.
-      return isPasswordRight(lesson, {}, context) ? lesson.settings : {};
+      return isTeacherOf(cmid, context) || isPasswordRight(lesson, {}) ? lesson.settings : {};
     })(params, context),
   [VIEW_LESSON]: view('lesson'),
   [GET_LESSON]: (
     params: Sent<AddonModLessonPasswordParams>,
     context: UserCallContext,
   ): AddonModLessonAnswer => {
-    const { module, lesson } = findLesson(params, context);
+    const { module, lesson, isTeacher } = findLesson(params, context);
     const { cmid, instance, name, description } = module;
     const basic = {
       id: instance,
@@ -96,7 +96,9 @@ export const LESSON_FUNCTIONS: UserFunctions = {
       intro: description,
     };
 
-    return { lesson: isPasswordRight(lesson, params, context) ? { ...basic, ...lesson.settings } : basic };
+    return {
+      lesson: isTeacher || isPasswordRight(lesson, params) ? { ...basic, ...lesson.settings } : basic,
+    };
   },
   [GET_ACCESS_INFORMATION]: (
     params: Sent<AddonModLessonParams>,
@@ -194,10 +196,10 @@ export const LESSON_FUNCTIONS: UserFunctions = {
     params: Sent<AddonModLessonUserParams>,
     context: UserCallContext,
   ): AddonModLessonTimersAnswer => {
-    const { module } = findLesson(params, context);
+    const found = findLesson(params, context);
 
     return {
-      timers: findOwnRetakes(context.state, module.cmid, getUserId(params, context)).map(
+      timers: findOwnRetakes(context.state, found.module.cmid, getUserId(params, found, context)).map(
         ({ number, timeStart, timeSeen, timeFinish }) => ({
           id: number + 1,
           starttime: timeStart,
@@ -291,9 +293,7 @@ export const LESSON_FUNCTIONS: UserFunctions = {
   ): AddonModLessonOverviewAnswer => {
     const { module, isTeacher } = findLesson(params, context);
     const { state, user } = context;
-    const group = state
-      .findModule(module.cmid)!
-      .course.groups.find(({ id }) => id === Number(params.groupid));
+    const group = chooseGroup(state.findModule(module.cmid)!, params.groupid, context);
     const retakes = getRetakes(state).filter(
       ({ cmid, userId }) =>
         cmid === module.cmid && (isTeacher ? (group?.members.includes(userId) ?? true) : userId === user.id),
@@ -341,30 +341,27 @@ export const LESSON_FUNCTIONS: UserFunctions = {
   },
 };
 
-function findLesson({ lessonid }: Sent<AddonModLessonParams>, { state, user }: UserCallContext): Opened {
+function findLesson({ lessonid }: Sent<AddonModLessonParams>, context: UserCallContext): Opened {
+  const { state, user } = context;
   const module = findActivity(state, 'lesson', lessonid);
   const lesson = makeLesson(module.cmid);
   const settings = { ...lesson.settings, ...state.getNewSettings(module.cmid, user.id) };
 
-  return { module, lesson: { ...lesson, settings }, isTeacher: TEACHERS.includes(user.id) };
+  return { module, lesson: { ...lesson, settings }, isTeacher: isTeacherOf(module.cmid, context) };
 }
 
 /** Checks the password before it returns the lesson. */
 function openLesson(params: Sent<AddonModLessonPasswordParams>, context: UserCallContext): Opened {
   const found = findLesson(params, context);
-  if (!isPasswordRight(found.lesson, params, context)) {
+  if (!found.isTeacher && !isPasswordRight(found.lesson, params)) {
     throw new Refusal('passwordprotectedlesson', 'The password of this lesson is missing or wrong.');
   }
 
   return found;
 }
 
-function isPasswordRight(
-  { password }: SchoolLesson,
-  params: { password?: string },
-  { user }: UserCallContext,
-): boolean {
-  return !password || TEACHERS.includes(user.id) || params.password === password;
+function isPasswordRight({ password }: SchoolLesson, params: { password?: string }): boolean {
+  return !password || params.password === password;
 }
 
 function getReasons(
@@ -382,8 +379,8 @@ function getReasons(
       ];
 }
 
-function getUserId({ userid }: { userid: string }, { user }: UserCallContext): number {
-  if (Number(userid) !== user.id && !TEACHERS.includes(user.id)) {
+function getUserId({ userid }: { userid: string }, { isTeacher }: Opened, { user }: UserCallContext): number {
+  if (Number(userid) !== user.id && !isTeacher) {
     throw new Refusal('nopermissions', 'You may not see the attempts of others.');
   }
 
@@ -395,9 +392,9 @@ function findRetake(
   number: string,
   context: UserCallContext,
 ): SchoolRetake | undefined {
-  const { module } = findLesson(params, context);
+  const found = findLesson(params, context);
 
-  return findOwnRetakes(context.state, module.cmid, getUserId(params, context)).find(
+  return findOwnRetakes(context.state, found.module.cmid, getUserId(params, found, context)).find(
     retake => retake.number === Number(number),
   );
 }

@@ -11,8 +11,8 @@ import {
   VIEW_NOTES,
 } from '../../src/addon/notes/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { isTeacher } from '../rights';
 import { SchoolNote, makeNotes } from '../school/notes';
-import { TEACHERS } from '../school/people';
 import { featureState } from '../state';
 
 /** The oldest first. */
@@ -23,7 +23,7 @@ export const NOTE_FUNCTIONS: UserFunctions = {
     { courseid, userid }: Sent<AddonNotesGetParams>,
     context: UserCallContext,
   ): AddonNotesAnswer => {
-    refuseStudents(context);
+    refuseStudents(courseid, context);
     const shown = getNotes(context.state)
       .filter(note => !Number(userid) || note.userId === Number(userid))
       .filter(note => note.state === 'site' || note.courseId === Number(courseid))
@@ -42,9 +42,8 @@ export const NOTE_FUNCTIONS: UserFunctions = {
     { notes }: Sent<AddonNotesCreateParams>,
     context: UserCallContext,
   ): AddonNotesCreateResult[] => {
-    refuseStudents(context);
-
     return notes.map(({ userid, courseid, publishstate, text }) => {
+      refuseStudents(courseid, context);
       if (!context.state.users.some(({ id }) => id === Number(userid))) {
         return { noteid: -1, errormessage: 'This user does not exist.' };
       }
@@ -63,13 +62,13 @@ export const NOTE_FUNCTIONS: UserFunctions = {
     });
   },
   [DELETE_NOTES]: ({ notes: ids }: Sent<AddonNotesDeleteParams>, context: UserCallContext): null => {
-    refuseStudents(context);
     const notes = getNotes(context.state);
     for (const id of ids) {
       const index = notes.findIndex(note => note.id === Number(id));
       if (index < 0) {
         throw new Refusal('invalidrecord', 'This note does not exist.');
       }
+      refuseStudents(String(notes[index].courseId), context);
       notes.splice(index, 1);
     }
 
@@ -99,8 +98,9 @@ function describeNote({
   };
 }
 
-function refuseStudents({ user }: UserCallContext): void {
-  if (!TEACHERS.includes(user.id)) {
+function refuseStudents(courseId: string, context: UserCallContext): void {
+  const courses = context.state.courses.filter(({ id }) => !Number(courseId) || id === Number(courseId));
+  if (!courses.some(course => isTeacher(course, context))) {
     throw new Refusal('nopermissions', 'You cannot see the notes of this course.');
   }
 }

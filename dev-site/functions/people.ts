@@ -15,7 +15,9 @@ import {
 } from '../../src/core/user/site-functions';
 import { Refusal, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
-import { PROFILE_FIELDS, SchoolUser, TEACHERS } from '../school/people';
+import { isEditor, isTeacher, seesPerson } from '../rights';
+import type { SchoolCourse } from '../school/courses';
+import { PROFILE_FIELDS, SchoolUser } from '../school/people';
 import { SiteState, featureState } from '../state';
 import { getPlugins } from './plugins';
 import { fullName, pictureUrl } from './site';
@@ -61,9 +63,15 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
     context,
   ): CoreUserProfile[] =>
     userlist
-      .map(({ userid }) => findUser(context, userid))
-      .filter(({ id }) => context.state.canSee(context.user.id, id))
-      .map(user => ({ ...describeUser(user, context), roles: [getRole(user.id)] })),
+      .map(({ userid, courseid }) => ({
+        user: findUser(context, userid),
+        course: findCourse(courseid, context),
+      }))
+      .filter(({ user }) => context.state.canSee(context.user.id, user.id))
+      .map(({ user, course }) => ({
+        ...describeUser(user, context),
+        roles: course && [getRole(course, user)],
+      })),
   [GET_PARTICIPANTS]: (
     { courseid, options }: { courseid: string; options: { name: string; value: string }[] },
     context,
@@ -102,7 +110,7 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
 };
 
 function listParticipants(courseId: string, context: UserCallContext): CoreUserParticipant[] {
-  const course = context.state.courses.find(({ id }) => id === Number(courseId));
+  const course = findCourse(courseId, context);
   if (!course || ![...course.students, ...course.teachers].includes(context.user.id)) {
     throw new Refusal('nopermissions', 'You cannot see who is in this course.');
   }
@@ -110,9 +118,10 @@ function listParticipants(courseId: string, context: UserCallContext): CoreUserP
 
   return context.state.users
     .filter(({ id }) => course.students.includes(id) || course.teachers.includes(id))
+    .filter(({ id }) => seesPerson(course, id, context))
     .map(user => ({
       ...describeUser(user, context),
-      roles: [getRole(user.id)],
+      roles: [getRole(course, user)],
       lastaccess: now - user.id * 3600,
       lastcourseaccess: user.id % 5 ? now - user.id * 7200 : null,
     }));
@@ -150,10 +159,18 @@ export function fold(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ı', 'i');
 }
 
-function getRole(userId: number): NonNullable<CoreUserProfile['roles']>[number] {
-  return TEACHERS.includes(userId)
-    ? { roleid: 3, name: 'Teacher', shortname: 'editingteacher', sortorder: 0 }
+function getRole(course: SchoolCourse, user: SchoolUser): NonNullable<CoreUserProfile['roles']>[number] {
+  if (isEditor(course, { user })) {
+    return { roleid: 3, name: 'Teacher', shortname: 'editingteacher', sortorder: 0 };
+  }
+
+  return isTeacher(course, { user })
+    ? { roleid: 4, name: 'Assistant', shortname: 'teacher', sortorder: 0 }
     : { roleid: 5, name: 'Student', shortname: 'student', sortorder: 0 };
+}
+
+function findCourse(courseId: string, { state }: UserCallContext): SchoolCourse | undefined {
+  return state.courses.find(({ id }) => id === Number(courseId));
 }
 
 function findUser({ state }: UserCallContext, id: string): SchoolUser {

@@ -45,6 +45,7 @@ import {
 } from '../../src/addon/mod/workshop/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
+import { chooseGroup } from '../rights';
 import { SchoolWork, WORKSHOP_SCALE } from '../school/workshops';
 import {
   describeAssessment,
@@ -111,11 +112,12 @@ export const WORKSHOP_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModWorkshopSubmissionsAnswer => {
     const workshop = findWorkshop(workshopid, context);
+    const isInGroup = findMembers(groupid, workshop, context);
     const works = workshop.works.filter(
       work =>
         canSeeWork(work, workshop, context) &&
         (userid === '0' || work.authorId === Number(userid)) &&
-        isInGroup(work.authorId, groupid, workshop),
+        isInGroup(work.authorId),
     );
 
     return { submissions: works.map(work => describeWork(work, workshop, context)), warnings: [] };
@@ -193,7 +195,7 @@ export const WORKSHOP_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModWorkshopReportAnswer => {
     const workshop = findForTeacher(findWorkshop(workshopid, context));
-    const people = workshop.course.students.filter(id => isInGroup(id, groupid, workshop));
+    const people = workshop.course.students.filter(findMembers(groupid, workshop, context));
     const first = Number(page) * Number(perpage);
 
     return {
@@ -382,10 +384,11 @@ function findForTeacher(workshop: Workshop): Workshop {
   return workshop;
 }
 
-function isInGroup(userId: number, groupId: string, { course, module }: Workshop): boolean {
-  const group = module.groupmode ? course.groups.find(({ id }) => id === Number(groupId)) : undefined;
+/** Returns a function that tells whether somebody is in the chosen group. */
+function findMembers(groupId: string, workshop: Workshop, context: UserCallContext): (id: number) => boolean {
+  const group = chooseGroup(workshop, groupId, context);
 
-  return !group || group.members.includes(userId);
+  return id => !group || group.members.includes(id);
 }
 
 /** Replaces the stored files with those of a draft area. Returns their paths. */

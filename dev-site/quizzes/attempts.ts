@@ -7,8 +7,8 @@ import { QUESTIONS } from '../questions/bank';
 import { drawQuestion } from '../questions/draw';
 import { judge } from '../questions/judge';
 import type { SchoolAnswers } from '../questions/question';
+import { isTeacherOf } from '../rights';
 import type { SchoolModule } from '../school/courses';
-import { TEACHERS } from '../school/people';
 import { SchoolQuiz, makeQuiz } from '../school/quizzes';
 import { SiteState, featureState } from '../state';
 import type { AttemptQuestion, SchoolAttempt } from './attempt';
@@ -131,7 +131,7 @@ export function close(state: SiteState, attempt: SchoolAttempt, end: 'finished' 
   attempt.state = end;
   attempt.timeFinish = Math.min(state.now(), getEnd(state, attempt) ?? Infinity);
   const grade = getGrade(attempt);
-  if (grade !== null && !TEACHERS.includes(userId)) {
+  if (grade !== null && !isTeacherOf(cmid, { state, user: { id: userId } })) {
     const best = getAttempts(state)
       .filter(one => one.cmid === cmid && one.userId === userId)
       .map(one => getGrade(one) ?? 0);

@@ -3,7 +3,7 @@ import type {
   AddonModAssignConfigRecord,
 } from '../../src/addon/mod/assign/site-functions';
 import type { CoreCourseModuleBasicInfo } from '../../src/core/course/site-functions';
-import type { SchoolModule } from './courses';
+import type { SchoolCourse, SchoolModule } from './courses';
 import { CROWD } from './people';
 import { inTwoLanguages } from '../languages';
 
@@ -136,6 +136,7 @@ const ASSIGNMENTS: Record<number, Differences> = {
     ],
   },
   136: {
+    submission: { ...TEXT, comments: {} },
     settings: { blindmarking: 1, markingworkflow: 1 },
     work: [3, 5, 9, 13].map(userId => ({ userId, text: REPORT })),
   },
@@ -160,6 +161,11 @@ export function makeAssignment(cmid: number): SchoolAssignment {
     ...more,
     settings: { ...SETTINGS, ...settings },
   };
+}
+
+/** The number that graders see instead of a student's name if an assignment is anonymous. */
+export function getHiddenNumber({ students }: SchoolCourse, userId: number): number {
+  return students.indexOf(userId) + 301;
 }
 
 /** Returns `undefined` for other activities. */

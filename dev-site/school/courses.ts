@@ -1,4 +1,4 @@
-import { CROWD, STUDENTS, TEACHERS } from './people';
+import { ASSISTANT, CROWD, STUDENTS, TEACHERS } from './people';
 import { inTwoLanguages } from '../languages';
 
 export interface SchoolCourse {
@@ -21,9 +21,11 @@ export interface SchoolCourse {
   hasSelfCompletion?: boolean;
   /** The number of days until the course starts. */
   startsIn: number;
+  /** Also those who assist. */
   teachers: number[];
   students: number[];
-  groups: { id: number; name: string; members: number[] }[];
+  /** The members are students. Assistants only see the groups that name them. */
+  groups: { id: number; name: string; members: number[]; assistants?: number[] }[];
   sections: SchoolSection[];
 }
 
@@ -110,11 +112,13 @@ export const COURSES: SchoolCourse[] = [
       STUDENTS,
     ),
     picture: 'cell.png',
+    teachers: [...TEACHERS, ASSISTANT],
     groups: [
       {
         id: 11,
         name: inTwoLanguages('Morning laboratory', 'Sabah laboratuvarı'),
         members: [3, 6, 9, 10, 13, 15],
+        assistants: [ASSISTANT],
       },
       { id: 12, name: 'Evening laboratory', members: [5, 7, 8, 11, 12, 14, 16] },
     ],
@@ -211,7 +215,7 @@ export const COURSES: SchoolCourse[] = [
       'HIS-2',
       inTwoLanguages('History of the Mediterranean', 'Akdeniz tarihi'),
       'Trade, empires and everyday life around one sea. البحر المتوسط',
-      STUDENTS.slice(0, 10),
+      [...STUDENTS.slice(0, 10), ASSISTANT],
     ),
     hasBlog: true,
     hasSelfCompletion: true,

@@ -3,6 +3,7 @@ import type {
   AddonModWorkshopData,
 } from '../../src/addon/mod/workshop/site-functions';
 import { Refusal, UserCallContext } from '../call';
+import { isTeacher } from '../rights';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { makeLargeWorkshop } from '../school/large';
 import {
@@ -43,7 +44,7 @@ export function findByModule(cmid: number, { state, user }: UserCallContext): Wo
       ...workshop,
       ...place,
       ...state.getNewSettings(cmid, user.id),
-      isTeacher: place.course.teachers.includes(user.id),
+      isTeacher: isTeacher(place.course, { user }),
     }
   );
 }

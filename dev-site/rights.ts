@@ -1,0 +1,82 @@
+import { Refusal, UserCallContext } from './call';
+import type { SchoolCourse, SchoolModule } from './school/courses';
+import { ASSISTANT, MANAGER } from './school/people';
+
+export type SchoolGroup = SchoolCourse['groups'][number];
+
+/** Whose rights are asked for. */
+interface Asker {
+  user: { id: number };
+}
+
+interface Place {
+  course: SchoolCourse;
+  module: SchoolModule;
+}
+
+/** Whether the user teaches a course or assists in it. The manager of the site may do everything everywhere. */
+export function isTeacher({ teachers }: SchoolCourse, { user }: Asker): boolean {
+  return user.id === MANAGER || teachers.includes(user.id);
+}
+
+/** The same for the course that an activity belongs to. */
+export function isTeacherOf(cmid: number, context: Asker & Pick<UserCallContext, 'state'>): boolean {
+  const found = context.state.findModule(cmid);
+
+  return !!found && isTeacher(found.course, context);
+}
+
+/** Whether the user may change a course, and sees all its groups. Assistants may only grade their own groups. */
+export function isEditor(course: SchoolCourse, asker: Asker): boolean {
+  return isTeacher(course, asker) && asker.user.id !== ASSISTANT;
+}
+
+export function isInGroup({ members, assistants }: SchoolGroup, userId: number): boolean {
+  return members.includes(userId) || !!assistants?.includes(userId);
+}
+
+/**
+ * Whether the user may see a participant of a course, and the participant's grades. Assistants only see their own groups,
+ * and the teachers.
+ */
+export function seesPerson(course: SchoolCourse, userId: number, asker: Asker): boolean {
+  return (
+    !isTeacher(course, asker) ||
+    isEditor(course, asker) ||
+    course.teachers.includes(userId) ||
+    course.groups.some(group => isInGroup(group, asker.user.id) && isInGroup(group, userId))
+  );
+}
+
+/** Whether the user sees everybody in an activity, whatever their groups are. */
+export function seesAllGroups({ course, module }: Place, context: UserCallContext): boolean {
+  return module.groupmode !== 1 || isEditor(course, context);
+}
+
+/** False if an activity has separate groups, and the user is in none of them. */
+export function seesSomebody(place: Place, context: UserCallContext): boolean {
+  return (
+    seesAllGroups(place, context) || place.course.groups.some(group => isInGroup(group, context.user.id))
+  );
+}
+
+/**
+ * The group that an answer is about, or `undefined` for everybody. Users who may only see their own groups get the first
+ * of these instead of everybody.
+ *
+ * @param wanted The id of a group, or 0 for everybody.
+ */
+export function chooseGroup(place: Place, wanted: string, context: UserCallContext): SchoolGroup | undefined {
+  const seesAll = seesAllGroups(place, context);
+  if (!place.module.groupmode || (seesAll && !Number(wanted))) {
+    return undefined;
+  }
+  const group = place.course.groups
+    .filter(one => seesAll || isInGroup(one, context.user.id))
+    .find(({ id }) => !Number(wanted) || id === Number(wanted));
+  if (!group) {
+    throw new Refusal('notingroup', 'You are not in this group.');
+  }
+
+  return group;
+}
