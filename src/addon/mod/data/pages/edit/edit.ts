@@ -143,7 +143,7 @@ export class AddonModDataEditPage implements OnInit {
       }
       const [{ entry, fields }, groupInfo] = await Promise.all([
         this.readEntry(database),
-        this.groups.getActivityGroupInfo(module.id, true, undefined, siteId),
+        this.findGroups(database.id),
       ]);
       this.entry = entry;
       if (!(await this.isAllowed(database.id, groupInfo))) {
@@ -290,6 +290,28 @@ export class AddonModDataEditPage implements OnInit {
     this.draft = draft;
     this.form.valueChanges.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(update);
     update();
+  }
+
+  /**
+   * The groups for which the user may add entries. Students also see the entries of other groups where groups are visible,
+   * but the site would refuse an entry for them only after it was written.
+   */
+  private async findGroups(dataId: number): Promise<CoreGroupInfo> {
+    const { module, entryId, siteId } = this;
+    const info = await this.groups.getActivityGroupInfo(module.id, true, undefined, siteId);
+    if (!info.visibleGroups || entryId > 0) {
+      return info;
+    }
+    const answers = await Promise.all(
+      info.groups.map(({ id }) =>
+        this.databases.getDatabaseAccessInformation(dataId, id, siteId).catch(() => undefined),
+      ),
+    );
+
+    const groups = info.groups.filter((_group, index) => !answers[index] || canAddEntry(answers[index]));
+
+    // After the deadline, the form of an unsent entry still shows its group.
+    return groups.length ? { ...info, groups } : info;
   }
 
   /**
