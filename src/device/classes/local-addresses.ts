@@ -12,9 +12,13 @@ export function localAddressesReady(): Promise<void> {
   return ready;
 }
 
-/** Makes the browser cache the app's own files, including the texts of a language, so that the app opens offline. */
-export function keepAppFiles(language: string): void {
-  navigator.serviceWorker?.controller?.postMessage({ language });
+/**
+ * Makes the browser cache the app's own files, including the texts of a language, so that the app opens offline. On a slow
+ * line or device, the service worker starts long after the first page: without waiting for it, nothing would be cached.
+ */
+export async function keepAppFiles(language: string): Promise<void> {
+  const registration = await navigator.serviceWorker?.ready;
+  registration?.active?.postMessage({ language });
 }
 
 async function startServiceWorker(): Promise<void> {
