@@ -10,7 +10,7 @@ const ENABLE_DEVICE = 'message_airnotifier_enable_device';
 const DISCUSSION = 'page-addon-mod-forum-discussion';
 /** The unread items of the student: conversations, contact requests and notifications. */
 const WAITING = 9;
-const WAITING_OF_TEACHER = 3;
+const WAITING_OF_TEACHER = 4;
 
 test.use(PHONES.android);
 

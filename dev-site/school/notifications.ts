@@ -77,6 +77,13 @@ export function tellGrade(from: number, fullName: string, name: string, cmid: nu
   };
 }
 
+/** @param author The name of the student, or what graders see instead of it. */
+function tellSubmission(from: number, author: string, name: string, cmid: number): Told {
+  const subject = `${author} has updated a submission for "${name}"`;
+
+  return { ...tellGrade(from, author, name, cmid), subject, text: `${subject}.` };
+}
+
 export function tellContactRequest(from: number, fullName: string): Told {
   return {
     from,
@@ -124,11 +131,9 @@ const FOR_STUDENTS = [
 ];
 
 const FOR_TEACHERS = [
-  {
-    ...tellGrade(STUDENT, 'Deniz Aydın', 'Laboratory report', 101),
-    subject: 'Deniz Aydın has updated a submission for "Laboratory report"',
-    text: 'Deniz Aydın has updated a submission for "Laboratory report".',
-  },
+  tellSubmission(STUDENT, 'Deniz Aydın', 'Laboratory report', 101),
+  // The assignment is anonymous, but the site doesn't hide the id of the student.
+  tellSubmission(STUDENT2, 'Participant 302', 'Test without names', 136),
   tellPost(STUDENT2, 'BIO-1', 'Re: What is the difference…', 'Now I see. Thank you!', 10400, 10400003),
   EVENT,
 ];

@@ -38,13 +38,13 @@ describe('the entry of the menu', () => {
     const student = (await logIn('student', server)).getId()!;
     const teacher = (await logIn('teacher', server)).getId()!;
     const data = menu.getDisplayData();
-    await vi.waitFor(() => expect(data).toMatchObject({ badge: '3', loading: false }));
+    await vi.waitFor(() => expect(data).toMatchObject({ badge: '4', loading: false }));
 
     const count = vi.spyOn(notifications, 'getUnreadNotificationsCount').mockResolvedValue('20+');
     const events = TestBed.inject(CoreEventsProvider);
     events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, student);
     await vi.waitFor(() => expect(update).toHaveBeenCalledWith('AddonNotifications', 20, student));
-    expect(data.badge).toBe('3');
+    expect(data.badge).toBe('4');
 
     const push = TestBed.inject(CorePushNotificationsDelegate);
     push.received({ site: teacher, notif: 0 });

@@ -66,6 +66,15 @@ it('marks all as read', async () => {
   expect(countUnread(await readAll())).toBe(0);
 });
 
+it.each([false, true])('don’t show who has handed in anonymous work; an older site: %s', async oldRelease => {
+  await server.control({ oldRelease });
+  await logIn('teacher', server);
+  const [named, anonymous] = await readAll();
+  expect(named).toMatchObject({ useridfrom: 3, userfromfullname: 'Deniz Aydın' });
+  expect(anonymous).toMatchObject({ subject: expect.stringContaining('Participant 302'), useridfrom: 0 });
+  expect(anonymous.userfromfullname ?? anonymous.profileimageurlfrom).toBeUndefined();
+});
+
 describe('an older site', () => {
   beforeEach(async () => {
     await server.control({ oldRelease: true });

@@ -102,7 +102,12 @@ export class AddonNotificationsProvider {
           const sender = await this.users
             .getProfile(useridfrom, notification.courseid, true, siteId)
             .catch(() => undefined);
-          if (sender) {
+          if (component === 'mod_assign' && !(sender && isNamed(sender.fullname, notification))) {
+            // In anonymous assignments, the text says "Participant 5", but the site sends the id of that student, and older
+            // sites also the name.
+            notification.useridfrom = 0;
+            notification.userfromfullname = undefined;
+          } else if (sender) {
             notification.profileimageurlfrom = sender.profileimageurl;
             notification.userfromfullname = sender.fullname;
           }
@@ -335,6 +340,13 @@ export class AddonNotificationsProvider {
       await this.emulatorHelper.storeLastReceivedNotification(component, newest, siteId);
     }
   }
+}
+
+function isNamed(
+  name: string,
+  { subject, smallmessage, fullmessage }: AddonNotificationsNotificationData,
+): boolean {
+  return [subject, smallmessage, fullmessage].some(text => text?.includes(name));
 }
 
 /** Finds the id of the course in a link, because some notifications only have it there. */
