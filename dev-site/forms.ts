@@ -6,6 +6,9 @@ export interface UploadedFile {
   content: Buffer;
 }
 
+/** Servers drop all fields of a form after these, unless their owner has raised the limit. */
+const MOST_FIELDS = 1000;
+
 interface Form {
   fields: Record<string, any>;
   files: Record<string, UploadedFile>;
@@ -26,7 +29,7 @@ export async function readForm(request: IncomingMessage): Promise<Form> {
 
   return boundary
     ? readParts(body, boundary)
-    : { fields: nestFields(new URLSearchParams(body.toString())), files: {} };
+    : { fields: nestFields([...new URLSearchParams(body.toString())].slice(0, MOST_FIELDS)), files: {} };
 }
 
 /** Turns `requests[0][methodname]=x` into lists and records. */

@@ -38,7 +38,7 @@ it('sends several reads together after a short delay and identical ones once, bu
     site.read('get_thing', { id: 1 }, noCache),
     site.read('get_thing', { id: 1 }, noCache),
     site.write('save_thing'),
-    site.write('save_thing'),
+    site.write('save_thing', { ids: [...Array(1000).keys()] }),
   ]);
 
   expect(server.exchanges).toEqual([['save_thing'], ['save_thing'], ['get_thing']]);
