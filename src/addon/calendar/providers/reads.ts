@@ -5,7 +5,7 @@ import { AS_WRITTEN, CoreIgnoredAnswers, getCachePreSets, getPreSetsWithout } fr
 import { readLatest } from '@classes/site/reading';
 import type { CoreGroup } from '@providers/groups';
 import { concatenatePaths } from '@providers/utils/text/plain';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors';
 import { getMidnight } from '../dates';
 import type {
   AddonCalendarEvent,
@@ -313,11 +313,12 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
       this.groups.getUserGroupsInCourse(courseId, siteId);
     const [courses, groups] = await Promise.all([
       ownCourses,
-      readGroups(0).catch(async error => {
-        // Older sites only return the groups of one course.
-        const single = isWebServiceError(error) ? await ownCourses : [];
+      readGroups(0).catch(async () => {
+        // Older sites only return the groups of one course. If these can't be read either, the whole read fails: otherwise,
+        // the events of the groups would be missing, also in the stored answer.
+        const ofCourses = (await ownCourses).map(({ id }) => readGroups(id).catch(ignoreRefusal));
 
-        return (await Promise.all(single.map(({ id }) => readGroups(id).catch(() => [])))).flat();
+        return (await Promise.all(ofCourses)).flatMap(some => some ?? []);
       }),
     ]);
     const params: AddonCalendarEventsParams = {
