@@ -292,11 +292,13 @@ export const LESSON_FUNCTIONS: UserFunctions = {
     context: UserCallContext,
   ): AddonModLessonOverviewAnswer => {
     const { module, isTeacher } = findLesson(params, context);
-    const { state, user } = context;
+    if (!isTeacher) {
+      throw new Refusal('nopermissions', 'You may not see the reports of this lesson.');
+    }
+    const { state } = context;
     const group = chooseGroup(state.findModule(module.cmid)!, params.groupid, context);
     const retakes = getRetakes(state).filter(
-      ({ cmid, userId }) =>
-        cmid === module.cmid && (isTeacher ? (group?.members.includes(userId) ?? true) : userId === user.id),
+      ({ cmid, userId }) => cmid === module.cmid && (group?.members.includes(userId) ?? true),
     );
 
     return retakes.length ? { data: describeRetakes(retakes, context) } : {};

@@ -260,14 +260,17 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityPrefetchHan
   ): Promise<void> {
     const { groups } = await this.groups.getActivityGroupInfo(moduleId, true, undefined, siteId);
     const overviews = await Promise.all(
-      // The page with one user's answers uses the overview of all participants, so that is always included.
+      // Links to one user's answers lead to the overview of all participants, so that is always included.
       [...new Set([0, ...groups.map(group => group.id)])].map(group =>
         this.lessons.getRetakesOverview(id, group, false, true, siteId),
       ),
     );
-    const students = overviews[0]?.students ?? [];
+    // For assistants, the first overview only has one of their groups.
+    const students = new Map(
+      overviews.flatMap(overview => overview?.students ?? []).map(student => [student.id, student]),
+    );
     await Promise.all(
-      students.flatMap(({ id: userId, attempts }) => [
+      Array.from(students.values()).flatMap(({ id: userId, attempts }) => [
         // The user may have been deleted from the site.
         this.users.getProfile(userId, courseId, false, siteId).catch(() => undefined),
         ...attempts

@@ -93,14 +93,20 @@ export class AddonModLessonReports {
     return { statistics: this.describe(overview), students: await Promise.all(students) };
   }
 
-  /** Returns `undefined` if the user hasn't begun. */
+  /**
+   * Returns `undefined` if the user hasn't begun.
+   *
+   * @param groupId A group of the user; 0 for all participants. For assistants, the site then only returns the first of
+   *   their groups.
+   */
   async getStudent(
     lessonId: number,
     userId: number,
+    groupId: number,
     courseId: number,
     siteId: string,
   ): Promise<AddonModLessonShownStudent | undefined> {
-    const overview = await this.lessons.getRetakesOverview(lessonId, 0, false, false, siteId);
+    const overview = await this.lessons.getRetakesOverview(lessonId, groupId, false, false, siteId);
     const student = overview?.students?.find(({ id }) => id === userId);
     const attempts = student?.attempts.map(attempt => ({
       ...attempt,

@@ -90,7 +90,7 @@ export class AddonModLessonOverviewComponent implements OnInit {
   }
 
   async openStudent(userId: number): Promise<void> {
-    const { courseId, lesson } = this;
-    await this.nav?.push('AddonModLessonUserRetakePage', { courseId, lessonId: lesson.id, userId });
+    const { courseId, lesson, group: groupId } = this;
+    await this.nav?.push('AddonModLessonUserRetakePage', { courseId, lessonId: lesson.id, userId, groupId });
   }
 }

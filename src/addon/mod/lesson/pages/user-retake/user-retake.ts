@@ -72,6 +72,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
   readonly lessonId: number = this.params.get('lessonId');
   readonly userId: number = this.params.get('userId') || inject(CoreSitesProvider).getCurrentSiteUserId();
 
+  private readonly groupId: number = this.params.get('groupId') ?? 0;
   /** The number of the chosen retake. It may still be loading. */
   chosen?: number = this.params.get('retake');
   shown?: ShownRetake;
@@ -102,9 +103,9 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
   }
 
   private async readRetake(): Promise<ShownRetake> {
-    const { chosen, courseId, lessonId, userId, siteId } = this;
+    const { chosen, courseId, lessonId, userId, groupId, siteId } = this;
     const lesson = await this.lessons.getLessonById(courseId, lessonId, false, false, siteId);
-    const student = await this.reports.getStudent(lessonId, userId, courseId, siteId);
+    const student = await this.reports.getStudent(lessonId, userId, groupId, courseId, siteId);
     // The latest retake, unless another one is selected.
     const known = student?.attempts.find(attempt => attempt.try === chosen);
     const number = (known ?? student?.attempts.at(-1))?.try;
