@@ -1,4 +1,8 @@
 import { timeoutPromise } from '@providers/utils/async';
+import { APP_FILES_LOCK } from '../workers/lock';
+
+/** Milliseconds. Firefox stops a service worker a minute after its last event, also in the middle of a download. */
+const WAKE_INTERVAL = 30_000;
 
 let ready: Promise<void> | undefined;
 
@@ -18,7 +22,19 @@ export function localAddressesReady(): Promise<void> {
  */
 export async function keepAppFiles(language: string): Promise<void> {
   const registration = await navigator.serviceWorker?.ready;
-  registration?.active?.postMessage({ language });
+  const worker = registration?.active;
+  if (!worker) {
+    return;
+  }
+  worker.postMessage({ language });
+  // On a slow line, the largest file takes longer than a minute: without more messages, it would never be cached.
+  const timer = setInterval(
+    () =>
+      navigator.locks.request(APP_FILES_LOCK, { ifAvailable: true }, lock =>
+        lock ? clearInterval(timer) : worker.postMessage('claim'),
+      ),
+    WAKE_INTERVAL,
+  );
 }
 
 async function startServiceWorker(): Promise<void> {

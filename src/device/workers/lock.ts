@@ -1,5 +1,7 @@
 /** Milliseconds that the previous page may take to release the databases after a reload. */
 const RELEASE_TIME = 3000;
+/** The service worker holds it while it caches the app's files. */
+export const APP_FILES_LOCK = 'app-files';
 export const OPEN_ELSEWHERE = new Error('The databases are open in another window');
 
 /**
