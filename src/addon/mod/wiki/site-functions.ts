@@ -45,7 +45,7 @@ export interface AddonModWikiSubwikisAnswer {
 /** Identifies a subwiki, even if it has no pages. */
 export interface AddonModWikiSubwikiParams {
   wikiid: number;
-  /** -1 if there is none. */
+  /** If there is none: -1 to read, and 0 to write. */
   groupid: number;
   userid: number;
 }

@@ -3,7 +3,6 @@ import { CoreAppProvider } from '@providers/app';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModWikiSubwikiLists } from './subwiki-lists';
-import { toSubwiki } from './subwikis';
 import { AddonModWikiProvider } from './wiki';
 
 const HISTORY = 3;
@@ -18,7 +17,7 @@ it('names that are missing without a connection appear when there is one', async
   const subwikis = await wikis.getSubwikis(wiki.id);
   const readNames = async (): Promise<string[]> => {
     const lists = TestBed.inject(AddonModWikiSubwikiLists);
-    const list = await lists.getList(wiki, subwikis, HISTORY, toSubwiki({}), site.getUserId()!);
+    const list = await lists.getList(wiki, subwikis, HISTORY, undefined, site.getUserId()!);
 
     return list.subwikis.flatMap(grouping => grouping.subwikis.map(({ name }) => name));
   };

@@ -25,14 +25,14 @@ export class AddonModWikiSubwikiLists {
   private readonly incomplete = new Set<number>();
 
   /**
-   * @param wanted The subwiki that the user has chosen, if any.
+   * @param wanted The subwiki that the user has chosen. `undefined` if the app should choose one.
    * @param userId The current user.
    */
   async getList(
     wiki: AddonModWikiRecord,
     subwikis: readonly AddonModWikiSubwikiRecord[],
     courseId: number,
-    wanted: AddonModWikiSubwiki,
+    wanted: AddonModWikiSubwiki | undefined,
     userId: number,
   ): Promise<AddonModWikiSubwikiListCacheEntry> {
     const kept = this.wikis.getSubwikiList(wiki.id)?.subwikis ?? [];
@@ -45,8 +45,7 @@ export class AddonModWikiSubwikiLists {
           own: this.translate.instant('core.mygroups'),
           others: this.translate.instant('core.othergroups'),
         });
-    const isAsked = wanted.id || wanted.userid || wanted.groupid;
-    const { id, userid, groupid } = toSubwiki((!isAsked && chooseSubwiki(entries, userId)) || wanted);
+    const { id, userid, groupid } = toSubwiki(wanted ?? chooseSubwiki(entries, userId) ?? {});
     this.wikis.setSubwikiList(wiki.id, groupings, entries.length, id, userid, groupid);
 
     return this.wikis.getSubwikiList(wiki.id)!;

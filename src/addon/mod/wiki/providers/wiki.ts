@@ -93,7 +93,7 @@ export class AddonModWikiProvider extends AddonModWikiReads {
     const { id, wikiid, groupid, userid } = subwiki;
     const params: AddonModWikiNewPageParams = {
       wikiid,
-      groupid: groupid || -1,
+      groupid,
       userid,
       ...(id > 0 && { subwikiid: id }),
       title,

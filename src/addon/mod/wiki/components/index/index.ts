@@ -227,13 +227,15 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
       // Start reading the pages, without waiting for the name of the subwiki.
       void this.reader.getPages(subwikis[0]).catch(() => undefined);
     }
-    const { id: wikiid } = wiki;
+    const { subwikiId, userId, groupId } = this;
+    const chosen = toSubwiki(this.currentSubwiki ?? { id: subwikiId, userid: userId, groupid: groupId });
+    // Before its first page, the subwiki of all participants has no ids. Then only the parameter says that it was chosen.
+    const isChosen = groupId !== undefined || !!(chosen.id || chosen.userid || chosen.groupid);
     const list = await this.lists.getList(
       wiki,
       subwikis,
       this.courseId!,
-      this.currentSubwiki ??
-        toSubwiki({ id: this.subwikiId, wikiid, userid: this.userId, groupid: this.groupId }),
+      isChosen ? chosen : undefined,
       this.sitesProvider.getCurrentSiteUserId(),
     );
     const { subwikiSelected: id, userSelected: userid, groupSelected: groupid } = list;
