@@ -59,7 +59,7 @@ import { SchoolGroup, chooseGroup, isEditor, seesAllGroups, seesSomebody } from 
 import { SCALE, getGradeInfo, getHiddenNumber, listConfigs } from '../school/assignments';
 import { view } from './activities';
 import { completeModule } from './completion';
-import { setOutcome } from './grades';
+import { getOverriddenGrade, setOutcome } from './grades';
 import { fullName, pictureUrl } from './site';
 import { noteUpdate } from './updates';
 
@@ -230,7 +230,9 @@ function describeStatus(
   const attempts = assignment.submissions.get(getOwner(assignment, userId)) ?? [];
   const given = getLastGrade(assignment, userId);
   // Until the grade is released, it is only in the list of grades, for graders too.
-  const isShown = given && (!assignment.settings.markingworkflow || given.state === 'released');
+  const isShown =
+    (given || getOverriddenGrade(context.state, userId, assignment.module.cmid)) &&
+    (!assignment.settings.markingworkflow || given?.state === 'released');
 
   return {
     ...(isGrading &&
@@ -240,7 +242,7 @@ function describeStatus(
     ...(assignment.course.students.includes(userId) && {
       lastattempt: describeAttempt(assignment, userId, context),
     }),
-    ...(isShown && { feedback: describeFeedback(assignment, userId, given) }),
+    ...(isShown && { feedback: describeFeedback(assignment, userId, given, context) }),
     previousattempts: attempts.slice(1).map(attempt => {
       const earlier = assignment.grades.get(userId)?.find(one => one.attempt === attempt.attempt);
 
@@ -374,11 +376,13 @@ function describeGrade(
 }
 
 function describeFeedback(
-  { gradeInfo }: Assignment,
+  { gradeInfo, module }: Assignment,
   userId: number,
-  given: Grade,
+  given: Grade | undefined,
+  { state }: UserCallContext,
 ): AddonModAssignFeedbackRecord {
-  const { points } = given;
+  // The grade of the assignment may be missing, and doesn't count if there is another one in the table of grades.
+  const { points, time } = (getOverriddenGrade(state, userId, module.cmid) ?? given)!;
   const names = SCALE.split(', ');
   const isRubric = gradeInfo.advancedgrading?.some(({ method }) => method === 'rubric');
   const shown = gradeInfo.scale ? names[points - 1] : `${points.toFixed(2)}&nbsp;/&nbsp;${gradeInfo.grade}`;
@@ -386,14 +390,14 @@ function describeFeedback(
     <tr><th>Explains</th><td>Names osmosis</td><td>${points - 4} points</td></tr></table>`;
 
   return {
-    grade: describeGrade(userId, given),
+    ...(given && { grade: describeGrade(userId, given) }),
     gradefordisplay: points < 0 ? '-' : isRubric ? `<div>${shown}</div>${rubric}` : shown,
-    gradeddate: given.time,
+    gradeddate: time,
     plugins: describeComments(given),
   };
 }
 
-function describeComments({ comment }: Grade): AddonModAssignPluginData[] {
+function describeComments({ comment }: Pick<Grade, 'comment'> = { comment: '' }): AddonModAssignPluginData[] {
   return [
     {
       type: 'comments',
@@ -543,7 +547,10 @@ function saveGrade(params: Sent<AddonModAssignSaveGradeParams>, context: UserCal
       id,
       {
         attempt: Number(params.attemptnumber) < 0 ? attempt : Number(params.attemptnumber),
-        points: Number(params.grade),
+        // A teacher who has changed the grade in the table of grades must change it there again.
+        points: getOverriddenGrade(state, id, assignment.module.cmid)
+          ? (earlier?.points ?? -1)
+          : Number(params.grade),
         graderId: user.id,
         time: state.now(),
         comment: editor?.text ?? earlier?.comment ?? '',

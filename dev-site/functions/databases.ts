@@ -151,7 +151,9 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
     if (missing.length) {
       return { updated: false, fieldnotifications: missing, warnings: [] };
     }
-    Object.assign(entry, { contents, modified: context.state.now() });
+    // What a student has changed must be approved again.
+    const isApproved = entry.isApproved && isTeacherOf(database.cmid, context);
+    Object.assign(entry, { contents, modified: context.state.now(), isApproved });
     noteUpdate(context.state, database.cmid, 'entries');
 
     return { updated: true, warnings: [] };
