@@ -248,6 +248,10 @@ class View {
     await this.with(
       selector,
       (element, value, tools) => {
+        // A field that is still hidden, as in a dialog that is opening, can't have the focus, and the text would be lost.
+        if (!['visible', 'editable'].every(state => tools.elementState(element, state, true).matches)) {
+          throw new Error('It is hidden, or takes no text');
+        }
         if (tools.fill(element, value) === 'needsinput') {
           document.execCommand(value ? 'insertText' : 'delete', false, value);
         }
