@@ -1,6 +1,7 @@
 import { Refusal, UserCallContext } from './call';
 import type { SchoolCourse, SchoolModule } from './school/courses';
 import { ASSISTANT, MANAGER } from './school/people';
+import type { SiteState } from './state';
 
 export type SchoolGroup = SchoolCourse['groups'][number];
 
@@ -24,6 +25,33 @@ export function isTeacherOf(cmid: number, context: Asker & Pick<UserCallContext,
   const found = context.state.findModule(cmid);
 
   return !!found && isTeacher(found.course, context);
+}
+
+/** The front page and courses for guests are open to everybody, and all courses to the manager of the site. */
+export function mayEnter(course: SchoolCourse, asker: Asker): boolean {
+  const { id, students, isOpenToGuests } = course;
+
+  return id === 1 || !!isOpenToGuests || students.includes(asker.user.id) || isTeacher(course, asker);
+}
+
+/**
+ * Returns the site without the activities that the user may not open: those of courses in which the user isn't enrolled,
+ * and for students hidden ones. So functions that use `findModule` or `listModules` refuse calls about them, and about what
+ * they contain. `courses` still has all activities.
+ */
+export function showAllowed(state: SiteState, asker: Asker): SiteState {
+  const isAllowed = ({ course, module }: Place): boolean =>
+    mayEnter(course, asker) && (!module.isHidden || isTeacher(course, asker));
+  const changes: Partial<SiteState> = {
+    findModule(cmid) {
+      const place = state.findModule(cmid);
+
+      return place && isAllowed(place) ? place : undefined;
+    },
+    listModules: type => state.listModules(type).filter(({ cmid }) => changes.findModule!(cmid)),
+  };
+
+  return new Proxy(state, { get: (all, name) => Reflect.get(name in changes ? changes : all, name) });
 }
 
 /** Whether the user may change a course, and sees all its groups. Assistants may only grade their own groups. */

@@ -28,7 +28,7 @@ export function list(
       .flatMap(({ id, sections }) =>
         sections.flatMap(({ modules }) => modules.map(module => ({ ...module, course: id }))),
       )
-      .filter(({ modname }) => modname === type)
+      .filter(({ cmid, modname }) => modname === type && state.findModule(cmid))
       .map(module => ({
         id: module.instance,
         course: module.course,

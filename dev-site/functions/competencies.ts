@@ -23,7 +23,7 @@ import {
   GET_USER_PLANS,
 } from '../../src/addon/competency/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
-import { isEditor, isTeacher } from '../rights';
+import { isEditor, isTeacher, mayEnter } from '../rights';
 import {
   COMPETENCIES,
   COURSE_COMPETENCIES,
@@ -90,6 +90,9 @@ export const COMPETENCY_FUNCTIONS: UserFunctions = {
     refuseOthers(userid, context);
     const userId = Number(userid);
     const course = context.state.courses.find(({ id }) => id === Number(courseid))!;
+    if (!mayEnter(course, context)) {
+      throw new Refusal('requireloginerror', 'You are not enrolled in this course.');
+    }
     const teaches = isTeacher(course, context);
     const ids = (COURSE_COMPETENCIES[Number(courseid)] ?? []).map(({ competencyId }) => competencyId);
     const leastproficient = ids.slice(1).map(id => describeCompetency(findCompetency(id)));
@@ -242,16 +245,14 @@ function listModules(
 ): AddonCompetencyCourseModule[] {
   const entry = COURSE_COMPETENCIES[Number(courseId)]?.find(one => one.competencyId === competencyId);
 
-  return (entry?.modules ?? []).map(cmid => {
-    const { name, modname } = state.findModule(cmid)!.module;
-
-    return {
+  return (entry?.modules ?? [])
+    .flatMap(cmid => state.findModule(cmid)?.module ?? [])
+    .map(({ cmid, name, modname }) => ({
       id: cmid,
       name,
       url: `${root}/mod/${modname}/view.php?id=${cmid}`,
       iconurl: `${root}/theme/image.php/sea/${modname}/1/icon`,
-    };
-  });
+    }));
 }
 
 function findPlan(id: string, context: UserCallContext): SchoolPlan {

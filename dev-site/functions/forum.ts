@@ -445,7 +445,7 @@ function findPost(
   for (const { forum, course } of getForums(context.state)) {
     for (const discussion of forum.discussions) {
       const post = discussion.posts.find(({ id }) => id === postId);
-      if (post) {
+      if (post && canSee(discussion, course, context)) {
         return { forum, course, discussion, post };
       }
     }

@@ -21,6 +21,7 @@ import { filterAnswer } from '../filters';
 import { leaveGaps } from '../gaps';
 import { addMarkup } from '../markup';
 import { changeForms } from '../other-forms';
+import { showAllowed } from '../rights';
 import { ASSIGN_FUNCTIONS } from './assign';
 import { BADGE_FUNCTIONS } from './badges';
 import { BLOG_FUNCTIONS } from './blog';
@@ -200,7 +201,7 @@ export function callFunction(name: string, params: object, context: UserCallCont
     throw new Refusal(user.unfinished, UNFINISHED_MESSAGES[user.unfinished]);
   }
 
-  return call(ownName, run, params, context);
+  return call(ownName, run, params, { ...context, state: showAllowed(context.state, context) });
 }
 
 function call<Context extends CallContext>(

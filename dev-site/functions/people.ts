@@ -15,7 +15,7 @@ import {
 } from '../../src/core/user/site-functions';
 import { Refusal, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
-import { isEditor, isTeacher, seesPerson } from '../rights';
+import { isEditor, isTeacher, mayEnter, seesPerson } from '../rights';
 import type { SchoolCourse } from '../school/courses';
 import { PROFILE_FIELDS, SchoolUser } from '../school/people';
 import { SiteState, featureState } from '../state';
@@ -67,6 +67,7 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
         user: findUser(context, userid),
         course: findCourse(courseid, context),
       }))
+      .filter(({ course }) => course && mayEnter(course, context))
       .filter(({ user }) => context.state.canSee(context.user.id, user.id))
       .map(({ user, course }) => ({
         ...describeUser(user, context),

@@ -14,6 +14,8 @@ export interface SchoolCourse {
   category: number;
   /** The enrolment key; empty when everybody can enrol, missing when nobody can. */
   key?: string;
+  /** How many can enrol themselves. */
+  places?: number;
   isOpenToGuests?: boolean;
   /** Whether the page of the course leads to the blog. */
   hasBlog?: boolean;
@@ -336,11 +338,12 @@ export const COURSES: SchoolCourse[] = [
     ...course(11, 'SWI-1', 'Swimming', 'Bring a towel.', []),
     category: 2,
     key: '',
+    places: 3,
     isOpenToGuests: true,
     sections: [section(81, 'Times', '', [module(441, 'page', 'Opening hours', { files: ['index.html'] })])],
   },
   {
-    ...course(12, 'LIB-1', 'The library', 'Files of every kind.', [3]),
+    ...course(12, 'LIB-1', 'The library', 'Files of every kind.', [3, 5]),
     sections: [
       section(90, 'General', '', [
         module(211, 'resource', 'Tour of a ship', {
