@@ -29,8 +29,8 @@ export function loadForms(): Promise<void> {
 
 /**
  * Converts the answer of a function to the form that the app expects, and changes its records in place: some sites send
- * numbers and flags as texts, and an empty list, or one with gaps in its numbering, as a record. A missing list stays
- * missing, because it may have another name on the site. Most sites don't need this, and never load the table.
+ * numbers as texts, flags as numbers or texts, and an empty list, or one with gaps in its numbering, as a record. A missing
+ * list stays missing, because it may have another name on the site. Most sites don't need this, and never load the table.
  *
  * @param params The parameters of the call, which may contain several others.
  */
@@ -72,6 +72,10 @@ function readJSON(value: any): any {
 function isUnusual(value: any, name = ''): boolean {
   if (typeof value === 'string') {
     return /^\d+$/.test(value) && /(?:^|id|s)$/.test(name);
+  }
+  if (typeof value === 'number') {
+    // The app reads this flag at each start. If it is a number, the site sends all flags as numbers.
+    return name === 'usercanmanageownfiles';
   }
   if (value === null || typeof value !== 'object') {
     // No list has a name like `progress` or `status`, which many sites leave empty.

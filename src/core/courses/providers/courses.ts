@@ -195,10 +195,13 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
     );
   }
 
-  getCourseEnrolmentMethods(id: number, siteId?: string): Promise<CoreCoursesEnrolmentMethod[]> {
+  async getCourseEnrolmentMethods(id: number, siteId?: string): Promise<CoreCoursesEnrolmentMethod[]> {
     const key = this.getCourseEnrolmentMethodsCacheKey(id);
+    const params = { courseid: id };
+    const methods = await this.read<CoreCoursesEnrolmentMethod[]>(siteId, GET_ENROLMENT_METHODS, params, key);
 
-    return this.read(siteId, GET_ENROLMENT_METHODS, { courseid: id }, key);
+    // Some sites send 1 instead of true. Other texts are reasons, which may begin with a number.
+    return methods.map(method => ({ ...method, status: Number(method.status) === 1 || method.status }));
   }
 
   async getCourseGuestEnrolmentInfo(instanceId: number, siteId?: string): Promise<CoreCoursesGuestInfo> {
