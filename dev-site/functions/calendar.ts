@@ -50,11 +50,13 @@ export const NEW_CALENDAR_FUNCTIONS: UserFunctions = {
   [GET_UPCOMING]: (params: Sent<AddonCalendarPlaceParams>, context): AddonCalendarUpcomingAnswer => {
     const { state, user } = context;
     const days = Number(getPreference(state, user.id, 'calendar_lookahead') ?? 21);
+    const most = Number(getPreference(state, user.id, 'calendar_maxevents') ?? 10);
     const now = state.now();
 
     return {
       events: listEventsOf(params, context)
         .filter(event => isWithin(event, now, now + days * DAY))
+        .slice(0, most)
         .map(event => describeEvent(event, context)),
     };
   },

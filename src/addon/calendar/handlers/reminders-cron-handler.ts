@@ -2,7 +2,11 @@ import { Injectable, inject } from '@angular/core';
 import type { CoreCronHandler } from '@providers/cron';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
+import { getDate, moveDate } from '../dates';
 import { AddonCalendarProvider } from '../providers/calendar';
+
+/** Reminders are scheduled for at least so many days, in case the app isn't opened meanwhile. */
+const DAYS_AHEAD = 21;
 
 /**
  * Looks for events that were created, moved or deleted elsewhere, so that reminders are correct even if the calendar
@@ -32,8 +36,17 @@ export class AddonCalendarRemindersCronHandler implements CoreCronHandler {
     if (await this.calendar.isDisabled(siteId)) {
       return;
     }
-    await ((await this.calendar.canViewMonth(siteId))
-      ? this.calendar.getUpcomingEvents(undefined, undefined, true, siteId)
-      : this.calendar.getEventsList(undefined, 0, AddonCalendarProvider.DAYS_INTERVAL, siteId));
+    if (!(await this.calendar.canViewMonth(siteId))) {
+      await this.calendar.getEventsList(undefined, 0, AddonCalendarProvider.DAYS_INTERVAL, siteId);
+
+      return;
+    }
+    // Read whole months, because the list of upcoming events may end after a few days.
+    const [now, later] = [0, DAYS_AHEAD].map(days => moveDate(getDate(), days));
+    await Promise.all(
+      (now.month === later.month ? [now] : [now, later]).map(({ year, month }) =>
+        this.calendar.getMonthlyEvents(year, month, undefined, undefined, true, siteId),
+      ),
+    );
   }
 }

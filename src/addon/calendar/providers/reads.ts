@@ -131,11 +131,9 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
       updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
       ...getCachePreSets(false, ignoreCache),
     });
-    this.remember(answer.events, site, async () => {
-      const now = this.timeUtils.timestamp();
-
-      return courseId || categoryId ? undefined : [now, now + (await this.getLookAhead(siteId)) * DAY];
-    });
+    // Sites list only the next ten events, or as many as the user has chosen there. What comes after them may still exist.
+    const end = answer.events.at(-1)?.timestart ?? 0;
+    this.remember(answer.events, site, courseId || categoryId ? undefined : [0, end]);
 
     return answer;
   }
@@ -154,9 +152,8 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
       cacheKey: this.getMonthlyEventsCacheKey(year, month, courseId, categoryId),
       ...getCachePreSets(false, ignoreCache),
     });
-    this.remember(getEventsOfMonth(answer), site, async () =>
-      courseId || categoryId ? undefined : [getMidnight(year, month, 1), getMidnight(year, month + 1, 1)],
-    );
+    const window = [getMidnight(year, month, 1), getMidnight(year, month + 1, 1)] as const;
+    this.remember(getEventsOfMonth(answer), site, courseId || categoryId ? undefined : window);
 
     return answer;
   }
@@ -359,20 +356,13 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
   /**
    * Stores events for reminders and for offline use. Errors are ignored.
    *
-   * @param getWindow Returns the period in which the list should contain all events of the user.
+   * @param window The period in which the list should contain all events of the user.
    */
-  private remember(
-    events: AddonCalendarSiteEvent[],
-    site: CoreSite,
-    getWindow?: () => Promise<Window | undefined>,
-  ): void {
+  private remember(events: AddonCalendarSiteEvent[], site: CoreSite, window?: Window): void {
     const siteId = site.getId()!;
     const listed = new Set(events.map(({ id }) => id));
     void this.storeEventsInLocalDB(events, siteId)
-      .then(async () => {
-        const window = await getWindow?.();
-        await (window && this.forgetMissing(listed, window, siteId));
-      })
+      .then(() => window && this.forgetMissing(listed, window, siteId))
       .catch(() => undefined);
   }
 

@@ -6,9 +6,11 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { PhoneNotifications } from '@testing/phone-notifications';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { AddonCalendarModule } from '../calendar.module';
+import { AddonCalendarRemindersCronHandler } from '../handlers/reminders-cron-handler';
 import type { AddonCalendarEvent, AddonCalendarFormData } from '../records';
-import { DELETE_EVENTS, SUBMIT_EVENT } from '../site-functions';
+import { DELETE_EVENTS, GET_EVENT, SUBMIT_EVENT } from '../site-functions';
 import { AddonCalendarProvider } from './calendar';
 import { AddonCalendarSyncProvider } from './sync';
 
@@ -98,6 +100,17 @@ describe('reminders of events', () => {
     await calendar.getUpcomingEvents(undefined, undefined, true);
     await calendar.planReminders();
     expect([sent, getTimes('Swim')]).toEqual([true, [1]]);
+  });
+
+  it('also come for events that the site doesn’t list among the next ones', async () => {
+    const { events } = await calendar.getUpcomingEvents();
+    await TestBed.inject(AddonCalendarRemindersCronHandler).execute(site.getId());
+    await vi.waitUntil(() => phone.scheduled.size > events.length);
+
+    // These events aren't requested one by one, only because the list lacks them.
+    await calendar.getUpcomingEvents(undefined, undefined, true);
+    await settle(500);
+    expect((await server.control()).calls).not.toContain(GET_EVENT);
   });
 
   it('are removed with an event that was deleted on the site', async () => {
