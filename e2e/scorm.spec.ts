@@ -206,6 +206,10 @@ test('a package that reports its completion on the first page continues on a sec
   // The package was made for a wide screen.
   const { x, width } = (await getNext(page).boundingBox())!;
   expect(x + width).toBeLessThanOrEqual(page.viewportSize()!.width);
+  const frame = page.locator('page-addon-mod-scorm-player iframe');
+  const place = await frame.boundingBox();
+  await getNext(page).evaluate(next => next.scrollIntoView());
+  expect(await frame.boundingBox(), 'A package that scrolls moves its frame').toEqual(place);
   await open(other);
   await turn(other, 3, 6);
   await goBack(other);
