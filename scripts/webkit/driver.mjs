@@ -253,6 +253,10 @@ class View {
           throw new Error('It is hidden, or takes no text');
         }
         if (tools.fill(element, value) === 'needsinput') {
+          // A menu that is still closing takes the focus back, and the text would be lost.
+          if (!element.matches(':focus')) {
+            throw new Error('It can’t have the focus yet');
+          }
           document.execCommand(value ? 'insertText' : 'delete', false, value);
         }
       },
