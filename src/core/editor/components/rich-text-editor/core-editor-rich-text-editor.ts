@@ -166,10 +166,11 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   }
 
   async ngOnInit(): Promise<void> {
-    // Needed for Firefox and older browsers: Enter must start a new paragraph.
-    document.execCommand('defaultParagraphSeparator', false, 'p');
     const { signal } = this.listeners;
     this.zone.runOutsideAngular(() => {
+      // Enter must start a new paragraph. Firefox ignores this command until there is an editor in the document.
+      const useParagraphs = (): unknown => document.execCommand('defaultParagraphSeparator', false, 'p');
+      this.element.addEventListener('focusin', useParagraphs, { signal });
       // Runs outside the zone: the caret moves often, but only few moves change a button.
       document.addEventListener('selectionchange', () => this.updateToolbarStyles(), { signal });
     });
