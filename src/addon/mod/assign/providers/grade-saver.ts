@@ -16,7 +16,7 @@ import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignGradingReader } from './grading-reader';
 import { AddonModAssignHelperProvider } from './helper';
-import { findAttempt, isHandedInSince } from './rules';
+import { findAttempt, isHandedInSince, isOtherTeam } from './rules';
 import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from './views';
 
 /** A form for a grade, with its assignment and submission. */
@@ -124,7 +124,7 @@ export class AddonModAssignGradeSaver {
     try {
       await this.send(graded, siteId, grading.siteGraded);
     } catch (error: any) {
-      if (error?.errorcode !== CORE_WORK_OUTDATED || (await this.hasNewerWork(graded, siteId))) {
+      if (error?.errorcode !== CORE_WORK_OUTDATED || (await this.hasOtherWork(graded, siteId))) {
         throw error;
       }
       await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacegrade' });
@@ -193,20 +193,21 @@ export class AddonModAssignGradeSaver {
     }
   }
 
-  private async hasNewerWork(
+  private async hasOtherWork(
     { assign, submission, grading }: AddonModAssignGraded,
     siteId: string,
   ): Promise<boolean> {
-    const { attemptNumber, siteSubmitted } = grading;
+    const { attemptNumber, siteSubmitted, grade } = grading;
     // Asks the site: the stored status may be older than the submission that the site has just complained about.
     const status = await this.assigns.getSubmissionStatusToEdit(assign.id, submission.userid, siteId);
     const { submission: work } = findAttempt(assign, status, attemptNumber);
-    const isNewer = isHandedInSince(work, siteSubmitted);
-    if (isNewer) {
-      // The grader is now told about the newer submission, and then grades that one.
-      grading.siteSubmitted = work!.timemodified;
+    const isOther =
+      isHandedInSince(work, siteSubmitted) || (grade.applyToAll && isOtherTeam(work, siteSubmitted));
+    if (isOther) {
+      // The grader is now told about the other submission, and then grades that one.
+      grading.siteSubmitted = work?.timemodified ?? 0;
     }
 
-    return isNewer;
+    return isOther;
   }
 }

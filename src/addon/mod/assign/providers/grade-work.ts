@@ -14,7 +14,7 @@ import { allPromises } from '@providers/utils/async';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { ignoreRefusal } from '@providers/utils/utils/errors';
-import type { AddonModAssignAssignmentRecord } from '../site-functions';
+import type { AddonModAssignAssignmentRecord, AddonModAssignSubmissionRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
 import { AddonModAssignHelperProvider } from './helper';
@@ -35,6 +35,7 @@ import {
   getScaleWord,
   isBlind,
   isHandedInSince,
+  isOtherTeam,
   isSameAttempt,
   readPoints,
 } from './rules';
@@ -226,7 +227,8 @@ export class AddonModAssignGradeWork {
     );
     const { sitegraded, sitestate } = grading;
     const isOnSite = (one: AddonModAssignGrading): boolean => isGradeOnSite(one, feedback, outcomes);
-    if (isHandedInSince(submission, grading.sitesubmitted) && !(time > sitegraded && isOnSite(grading))) {
+    const isNewer = isHandedInSince(submission, grading.sitesubmitted);
+    if (isForOtherTeam(grading, submission) || (isNewer && !(time > sitegraded && isOnSite(grading)))) {
       return this.translate.instant('addon.mod_assign.warningsubmissionmodified');
     }
     const accepted = await getAcceptedWork<AddonModAssignGradeRow>(site, getAcceptedName(grading));
@@ -411,6 +413,17 @@ export class AddonModAssignGradeWork {
 
     return number && this.translate.instant('addon.mod_assign.hiddenuser', { $a: number });
   }
+}
+
+/** Whether a grade was given for a whole team that its student has left meanwhile. */
+function isForOtherTeam(
+  { applytoall, sitegraded, sitesubmitted }: AddonModAssignGrading,
+  submission?: AddonModAssignSubmissionRecord,
+): boolean {
+  // Where the site's times were unknown, both are the device's clock. The team's work is always older than that.
+  const isKnown = sitesubmitted !== sitegraded;
+
+  return !!applytoall && isKnown && isOtherTeam(submission, sitesubmitted);
 }
 
 /** Name of the setting with the sent grade, until it has been loaded from the site. */

@@ -182,6 +182,19 @@ export function isHandedInSince(
   return !!submission && submission.status !== SUBMISSION_STATUS_NEW && submission.timemodified > time;
 }
 
+/**
+ * Whether a student was moved to another team since somebody saw the team's work: the work is older than that now, or
+ * missing.
+ *
+ * @param seen The time of the last change that was seen: Unix seconds, 0 if there was no work.
+ */
+export function isOtherTeam(
+  work: Pick<AddonModAssignSubmissionRecord, 'timemodified'> | null | undefined,
+  seen: number,
+): boolean {
+  return (work?.timemodified ?? 0) < seen;
+}
+
 export function getSubmissionGradingStatusColor(status?: string): string {
   if (!status) {
     return '';
