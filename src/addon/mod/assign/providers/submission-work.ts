@@ -27,6 +27,7 @@ import {
   getSubmissionObjectFromAttempt,
   isBlind,
   isHandedInSince,
+  isOtherTeam,
 } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import { AddonModAssignWorkPlace, findAssignment } from './work-place';
@@ -161,10 +162,9 @@ export class AddonModAssignSubmissionWork {
     siteId: string,
   ): Promise<string | undefined> {
     const { assign, submission } = await this.read(record, siteId);
-    // If the team's work is older than what the student has seen, it is that of another team: the student was moved.
-    const isOther =
-      !!assign.teamsubmission && !!submission && submission.timemodified < record.onlinetimemodified;
-    if (!submission || !isHandedInSince(submission, isOther ? 0 : record.onlinetimemodified)) {
+    const seen = record.onlinetimemodified;
+    const isOther = !!assign.teamsubmission && isOtherTeam(submission, seen);
+    if (!isOther && !isHandedInSince(submission ?? undefined, seen)) {
       return undefined;
     }
     const site = await this.sites.getSite(siteId);
@@ -172,9 +172,10 @@ export class AddonModAssignSubmissionWork {
     const known = [...sent, ...accepted.map(parseSubmission)];
 
     // Even if the words are equal, a picture may have been added.
-    return isOnSite(record, submission, true) ||
-      known.some(one => isOnSite(one, submission)) ||
-      (await this.isOnlySubmitted(record, submission, siteId))
+    return submission &&
+      (isOnSite(record, submission, true) ||
+        known.some(one => isOnSite(one, submission)) ||
+        (!isOther && (await this.isOnlySubmitted(record, submission, siteId))))
       ? undefined
       : this.translate.instant('addon.mod_assign.warningsubmissionmodified');
   }
