@@ -44,6 +44,12 @@ export function beginRetake(state: SiteState, cmid: number, userId: number): Sch
   return retake;
 }
 
+/** Deletes all retakes of a user, as a teacher does. The next one is counted from 0 again. */
+export function deleteRetakes(state: SiteState, cmid: number, userId: number): void {
+  const all = getRetakes(state);
+  all.splice(0, all.length, ...all.filter(retake => retake.cmid !== cmid || retake.userId !== userId));
+}
+
 /** Stores an answer to a page. Returns `undefined` if nothing was answered. */
 export function takeAttempt(
   state: SiteState,

@@ -176,4 +176,21 @@ export abstract class AddonModLessonStoredAnswers extends CoreCourseStoredAnswer
     const prefix = this.getUserRetakeUserCacheKey(lessonId, await this.getUserId(siteId, userId));
     await this.invalidateAll(prefix, siteId);
   }
+
+  /**
+   * Empties the stored answers about a retake that hasn't begun. They are from one that a teacher has deleted: the next one
+   * gets the same number, so its questions would count as answered, and its time as over.
+   */
+  async forgetDeletedRetake(lessonId: number, retake: number, siteId: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
+    for (const key of [
+      this.getQuestionsAttemptsCacheKey(lessonId, retake, userId),
+      this.getContentPagesViewedCacheKey(lessonId, retake),
+      this.getTimersCacheKey(lessonId, userId),
+    ]) {
+      // Each of these answers has one of the lists.
+      await site.changeWsCacheForKey(key, () => ({ attempts: [], pages: [], timers: [] }));
+    }
+  }
 }

@@ -126,6 +126,9 @@ export class AddonModLessonRetakeStarter {
     const lastPage =
       continueLast &&
       (isWaiting ? await this.lessons.getLastPageSeen(lessonId, attemptscount, siteId) : lastpageseen);
+    if (!lastpageseen && !isWaiting) {
+      await this.lessons.forgetDeletedRetake(lessonId, attemptscount, siteId);
+    }
     const play = { lesson, courseId, accessInfo, password, review: false, offline: true, siteId };
 
     return {
