@@ -371,6 +371,8 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
       event.preventDefault();
       const { text, hasLostPictures } = readPasted(html);
       insertIntoEditor(this.editor.nativeElement, text, this.loadPicture);
+      // Firefox doesn't report a change that is made while a text is dropped: it would be missing in what is sent.
+      this.onChange();
       if (hasLostPictures) {
         this.refusePictures();
       }
