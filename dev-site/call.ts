@@ -32,7 +32,7 @@ export class Refusal extends Error {
   constructor(
     readonly errorcode: string,
     message: string,
-    readonly exception = 'site_exception',
+    readonly exception = errorcode === 'nopermissions' ? 'required_capability_exception' : 'site_exception',
   ) {
     super(message);
   }

@@ -54,6 +54,25 @@ export function showAllowed(state: SiteState, asker: Asker): SiteState {
   return new Proxy(state, { get: (all, name) => Reflect.get(name in changes ? changes : all, name) });
 }
 
+/**
+ * Finds an activity, or something in it. Refuses the call if the user may not open that activity, and with another code if
+ * it doesn't exist.
+ */
+export function findAllowed<T>(
+  state: SiteState,
+  find: (state: SiteState) => T | undefined,
+  codeIfMissing = 'invalidrecord',
+): T {
+  const found = find(state);
+  if (found) {
+    return found;
+  }
+  if (find(state.whole)) {
+    throw new Refusal('requireloginerror', 'You may not open this activity.');
+  }
+  throw new Refusal(codeIfMissing, 'This does not exist.');
+}
+
 /** Whether the user may change a course, and sees all its groups. Assistants may only grade their own groups. */
 export function isEditor(course: SchoolCourse, asker: Asker): boolean {
   return isTeacher(course, asker) && asker.user.id !== ASSISTANT;

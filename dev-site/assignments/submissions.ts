@@ -1,7 +1,8 @@
-import { Refusal, UserCallContext } from '../call';
+import type { UserCallContext } from '../call';
 import { setGrade } from '../functions/grades';
 import { notify } from '../functions/notifications';
 import { fullName } from '../functions/site';
+import { findAllowed } from '../rights';
 import { SchoolAssignment, makeAssignment } from '../school/assignments';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { tellGrade } from '../school/notifications';
@@ -55,10 +56,9 @@ export const getAssignments = featureState((state: SiteState): Assignment[] =>
 
 /** Finds an assignment, with the settings that apply to this user. */
 export function findAssignment(id: number, { state, user }: UserCallContext): Assignment {
-  const found = getAssignments(state).find(({ module }) => module.instance === id);
-  if (!found || !state.findModule(found.module.cmid)) {
-    throw new Refusal('invalidrecord', 'This assignment does not exist.');
-  }
+  const found = findAllowed(state, site =>
+    getAssignments(site).find(({ module }) => module.instance === id && site.findModule(module.cmid)),
+  );
 
   return {
     ...found,

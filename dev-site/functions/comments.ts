@@ -11,7 +11,7 @@ import {
 } from '../../src/core/comments/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
-import { isTeacherOf } from '../rights';
+import { findAllowed, isTeacherOf } from '../rights';
 import { getHiddenNumber, makeAssignment } from '../school/assignments';
 import { SchoolComment, makeComments } from '../school/comments';
 import { CATEGORIES } from '../school/courses';
@@ -108,12 +108,14 @@ export function refuseMissing(
   state: SiteState,
 ): void {
   const id = Number(instanceid);
+  if (contextlevel === 'module') {
+    findAllowed(state, site => site.findModule(id));
+  }
   const isSame = (one: { id: number }): boolean => one.id === id;
   const finders: Record<string, () => boolean> = {
     user: () => state.users.some(isSame),
     coursecat: () => CATEGORIES.some(isSame),
     course: () => state.courses.some(isSame),
-    module: () => !!state.findModule(id),
   };
   if (finders[contextlevel]?.() === false) {
     throw new Refusal('invalidrecord', `There is no ${contextlevel} with the id ${instanceid}.`);

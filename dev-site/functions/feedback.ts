@@ -35,7 +35,7 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { Answers, getPages, isAccepted, isAsked, print } from '../feedbacks/form';
-import { chooseGroup, isEditor, isTeacher, isTeacherOf } from '../rights';
+import { chooseGroup, findAllowed, isEditor, isTeacher, isTeacherOf } from '../rights';
 import { SchoolFeedback, makeFeedback } from '../school/feedbacks';
 import { activityState } from '../state';
 import { list, view } from './activities';
@@ -268,12 +268,9 @@ function findFeedback(
   { feedbackid }: Sent<AddonModFeedbackParams>,
   { state }: UserCallContext,
 ): RunningFeedback {
-  const feedback = getFeedbacks(state).find(({ instance }) => instance === Number(feedbackid));
-  if (!feedback) {
-    throw new Refusal('invalidrecord', 'This feedback does not exist.');
-  }
-
-  return feedback;
+  return findAllowed(state, site =>
+    getFeedbacks(site).find(({ instance }) => instance === Number(feedbackid)),
+  );
 }
 
 function mayAnswer({ isRepeatable, submissions }: RunningFeedback, { user }: UserCallContext): boolean {

@@ -38,7 +38,7 @@ import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escapeName } from '../escape';
 import { draftFolder } from '../files/store';
 import { embedFiles } from '../filters';
-import { isEditor, isInGroup, isTeacher } from '../rights';
+import { findAllowed, isEditor, isInGroup, isTeacher } from '../rights';
 import type { SchoolCourse } from '../school/courses';
 import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
 import { tellPost } from '../school/notifications';
@@ -417,40 +417,41 @@ function countUnread(posts: SchoolPost[], { user }: UserCallContext): number {
 }
 
 function findForum(instance: number, state: SiteState): ReturnType<typeof getForums>[number] {
-  const found = getForums(state).find(({ forum }) => forum.instance === instance);
-  if (!found) {
-    throw new Refusal('invalidrecord', 'This forum does not exist.');
-  }
-
-  return found;
+  return findAllowed(state, site => getForums(site).find(({ forum }) => forum.instance === instance));
 }
 
 function findDiscussion(
   discussionId: number,
   context: UserCallContext,
 ): { forum: SchoolForum; course: SchoolCourse; discussion: SchoolDiscussion } {
-  for (const { forum, course } of getForums(context.state)) {
-    const discussion = forum.discussions.find(({ id }) => id === discussionId);
-    if (discussion && canSee(discussion, course, context)) {
-      return { forum, course, discussion };
+  return findAllowed(context.state, state => {
+    for (const { forum, course } of getForums(state)) {
+      const discussion = forum.discussions.find(({ id }) => id === discussionId);
+      if (discussion && canSee(discussion, course, context)) {
+        return { forum, course, discussion };
+      }
     }
-  }
-  throw new Refusal('invalidrecord', 'This discussion does not exist.');
+
+    return undefined;
+  });
 }
 
 function findPost(
   postId: number,
   context: UserCallContext,
 ): { forum: SchoolForum; course: SchoolCourse; discussion: SchoolDiscussion; post: SchoolPost } {
-  for (const { forum, course } of getForums(context.state)) {
-    for (const discussion of forum.discussions) {
-      const post = discussion.posts.find(({ id }) => id === postId);
-      if (post && canSee(discussion, course, context)) {
-        return { forum, course, discussion, post };
+  return findAllowed(context.state, state => {
+    for (const { forum, course } of getForums(state)) {
+      for (const discussion of forum.discussions) {
+        const post = discussion.posts.find(({ id }) => id === postId);
+        if (post && canSee(discussion, course, context)) {
+          return { forum, course, discussion, post };
+        }
       }
     }
-  }
-  throw new Refusal('invalidrecord', 'This post does not exist.');
+
+    return undefined;
+  });
 }
 
 /** Teachers may change what others have written. */

@@ -34,7 +34,7 @@ import { SchoolGlossary, SchoolGlossaryEntry, makeGlossaries } from '../school/g
 import { makeLargeGlossary } from '../school/large';
 import { TAGS } from '../school/tags';
 import { activityState } from '../state';
-import { list, view } from './activities';
+import { findActivity, list, view } from './activities';
 import { completeModule } from './completion';
 import { describeRatings } from './ratings';
 import { fullName, pictureUrl } from './site';
@@ -242,14 +242,9 @@ function describeEntry(
 }
 
 function findGlossary(instance: string, { state }: UserCallContext): SchoolGlossary {
-  const found = getGlossaries(state).find(
-    ({ cmid }) => state.findModule(cmid)?.module.instance === Number(instance),
-  );
-  if (!found) {
-    throw new Refusal('invalidrecord', 'This glossary does not exist.');
-  }
+  const { cmid } = findActivity(state, 'glossary', instance);
 
-  return found;
+  return getGlossaries(state).find(one => one.cmid === cmid)!;
 }
 
 function findEntry(

@@ -9,7 +9,7 @@ import {
   GET_USER_GROUPS_IN_COURSE,
 } from '../../src/providers/site-functions';
 import { Refusal, Sent, UserFunctions } from '../call';
-import { isEditor, isInGroup } from '../rights';
+import { findAllowed, isEditor, isInGroup } from '../rights';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import type { SiteState } from '../state';
 
@@ -46,12 +46,7 @@ export const GROUP_FUNCTIONS: UserFunctions = {
 
 /** The module that a parameter names. */
 function getModule(state: SiteState, cmid: string): { course: SchoolCourse; module: SchoolModule } {
-  const found = state.findModule(Number(cmid));
-  if (!found) {
-    throw new Refusal('invalidcoursemodule', 'This activity does not exist.');
-  }
-
-  return found;
+  return findAllowed(state, site => site.findModule(Number(cmid)), 'invalidcoursemodule');
 }
 
 function groupsOf(course: SchoolCourse, userId: string): { id: number; name: string }[] {

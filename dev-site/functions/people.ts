@@ -112,7 +112,7 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
 
 function listParticipants(courseId: string, context: UserCallContext): CoreUserParticipant[] {
   const course = findCourse(courseId, context);
-  if (!course || ![...course.students, ...course.teachers].includes(context.user.id)) {
+  if (!course || !(course.students.includes(context.user.id) || isTeacher(course, context))) {
     throw new Refusal('nopermissions', 'You cannot see who is in this course.');
   }
   const now = context.state.now();

@@ -3,7 +3,7 @@ import type {
   AddonModWorkshopData,
 } from '../../src/addon/mod/workshop/site-functions';
 import { Refusal, UserCallContext } from '../call';
-import { isTeacher } from '../rights';
+import { findAllowed, isTeacher } from '../rights';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { makeLargeWorkshop } from '../school/large';
 import {
@@ -50,14 +50,11 @@ export function findByModule(cmid: number, { state, user }: UserCallContext): Wo
 }
 
 export function findWorkshop(instance: string, context: UserCallContext): Workshop {
-  const workshop = getWorkshops(context.state)
-    .map(({ cmid }) => findByModule(cmid, context))
-    .find(one => one?.module.instance === Number(instance));
-  if (!workshop) {
-    throw new Refusal('invalidrecord', 'This workshop does not exist.');
-  }
-
-  return workshop;
+  return findAllowed(context.state, state =>
+    getWorkshops(state)
+      .map(({ cmid }) => findByModule(cmid, { ...context, state }))
+      .find(one => one?.module.instance === Number(instance)),
+  );
 }
 
 export function findWork(id: string, context: UserCallContext): { workshop: Workshop; work: SchoolWork } {
