@@ -7,6 +7,7 @@ import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events'
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { decodeNames } from '@providers/utils/text/fields';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   CoreUserParticipant,
   CoreUserPreferencesAnswer,
@@ -140,7 +141,14 @@ export class CoreUserProvider {
     courseId?: number,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<CoreUserProfile> {
-    const user = await this.readProfile(userId, courseId, siteId);
+    const user = await this.readProfile(userId, courseId, siteId).catch(error => {
+      if (!courseId || (error && !isWebServiceError(error))) {
+        throw error;
+      }
+
+      // Parents may see the profile of their child, but not the course that a link names.
+      return this.readProfile(userId, undefined, siteId);
+    });
     await this.storeUsers([user], siteId).catch(() => undefined);
 
     return user;
