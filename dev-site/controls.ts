@@ -23,6 +23,11 @@ export interface Controls {
   busy: number;
   /** How calls fail on their way, because the site or a proxy in front of it is overloaded. */
   overload: Overload;
+  /**
+   * Words such as "DROP TABLE" at which a firewall in front of the site refuses a call or an upload, with a page and the
+   * status 403. An empty one stands for everything, as in a blocked network.
+   */
+  firewall: string[];
   /** Functions whose next call takes effect, but whose answer gets lost on its way. */
   loseAnswerOf: string[];
   /**
@@ -114,6 +119,7 @@ export const GOOD_CONTROLS: Controls = {
   hold: [],
   busy: 0,
   overload: { fails: 503, left: -1 },
+  firewall: [],
   loseAnswerOf: [],
   closeAfter: [],
   garble: [],

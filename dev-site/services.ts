@@ -71,6 +71,11 @@ async function callWithToken(exchange: Exchange): Promise<void> {
   const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
   // A request may contain several calls, so look for the names in its parameters. Their own parameters are JSON in it.
   const call = JSON.stringify({ wsfunction, params }).replaceAll('\\', '');
+  if (isStopped([call], state.controls)) {
+    showProxyError(answer, 403);
+
+    return;
+  }
   // After a failed test, nobody removes the names any more, and the run would never end.
   while (!answer.destroyed && state.controls.hold.some(name => call.includes(`"${name}"`))) {
     await wait(20);
@@ -106,6 +111,10 @@ async function callWithToken(exchange: Exchange): Promise<void> {
     state.controls.answerDelay,
     failure,
   );
+}
+
+function isStopped(parts: (string | Buffer)[], { firewall }: Controls): boolean {
+  return firewall.some(word => parts.some(part => part.includes(word)));
 }
 
 /** How this call fails, if it does. */
@@ -192,8 +201,14 @@ function loseAnswer(answer: Exchange['answer']): void {
 }
 
 async function takeUpload(exchange: Exchange): Promise<void> {
-  const { request, state } = exchange;
+  const { request, answer, state } = exchange;
   const { fields, files } = await readForm(request);
+  const { filename = '', content = '' } = files[UPLOAD_FILE_FIELD] ?? {};
+  if (isStopped([filename, content], state.controls)) {
+    showProxyError(answer, 403);
+
+    return;
+  }
 
   await answerCall(exchange, (): CoreUploadAnswer => {
     const file = files[UPLOAD_FILE_FIELD];

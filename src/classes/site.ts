@@ -9,6 +9,7 @@ import {
   CoreSitePublicConfig,
   CoreUploadAnswer,
 } from '@providers/site-functions';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { orFail } from '@providers/utils/utils/errors';
 import { CoreWSProvider, CoreWSUploadOptions } from '@providers/ws';
@@ -216,7 +217,7 @@ export class CoreSite extends CoreSiteRecord {
       // Without a connection, it fails before the page is drawn with what the user has just chosen. If the page restored
       // the old value then, the switch or list would keep the new one.
       await pause();
-      throw error;
+      throw await this.findReason(error);
     }
   }
 
@@ -394,17 +395,31 @@ export class CoreSite extends CoreSiteRecord {
   }
 
   /** Uploads a local file to one of the user's draft areas. */
-  uploadFile(
+  async uploadFile(
     filePath: string,
     options: CoreWSUploadOptions,
     onProgress?: (progress: CoreTransferProgress) => void,
   ): Promise<CoreUploadAnswer> {
-    return this.ws.uploadFile(
-      filePath,
-      { ...options, fileArea: options.fileArea || 'draft' },
-      { siteUrl: this.siteUrl, wsToken: this.token },
-      onProgress,
-    );
+    try {
+      return await this.ws.uploadFile(
+        filePath,
+        { ...options, fileArea: options.fileArea || 'draft' },
+        { siteUrl: this.siteUrl, wsToken: this.token },
+        onProgress,
+      );
+    } catch (error) {
+      throw await this.findReason(error);
+    }
+  }
+
+  /**
+   * Firewalls refuse words such as "DROP TABLE", which are ordinary in a computing class. If the site answers another call
+   * meanwhile, the reason is in the data, and only its author can do something about it.
+   */
+  private async findReason(error: any): Promise<unknown> {
+    const isStopped = error?.isTurnedAway && (await promiseWorks(this.fetchSiteInfo()));
+
+    return isStopped ? this.ws.createUnstorableError('core.stoppedbyfirewall', true) : error;
   }
 
   private getConfigCacheKey(): string {

@@ -354,14 +354,17 @@ export function testOfflineWork(kinds: Record<string, () => OfflineWorkKind>): v
         expect([await kind.read(site), await kind.countKept(site)]).toEqual([kind.versions[0], 0]);
       });
 
-      it('waits, and its user knows, while the site can not store it', async () => {
-        await server.control({ refuse: { [kind.sentWith]: 'dmlwriteexception' } });
+      it.each([
+        ['the site can not store it', () => ({ refuse: { [kind.sentWith]: 'dmlwriteexception' } })],
+        ['a firewall refuses its words', () => ({ firewall: [kind.sentWith] })],
+      ])('waits, and its user knows, while %s', async (_case, misbehave) => {
+        await server.control(misbehave());
         await kind.edit(1);
         expect(showErrorModal).toHaveBeenCalledOnce();
         const { warnings } = (await kind.synchronize(site)) as { warnings: string[] };
         expect([warnings.length, await kind.countKept(site)]).toEqual([1, 1]);
 
-        await server.control({ refuse: {} });
+        await server.control({ refuse: {}, firewall: [] });
         await kind.synchronize(site);
         expect([await kind.read(site), await kind.countKept(site)]).toEqual([kind.versions[1], 0]);
       });
