@@ -28,7 +28,7 @@ import { concatenatePaths } from './utils/text/plain';
 import { mayReceiveCredentials } from './utils/url/ownership';
 import { isWebServiceError } from './utils/utils/errors';
 import { UnusableAnswer, isRefusal, parseAnswer, readAjaxAnswer, readAnswer } from './ws/answers';
-import { convertAnswer } from './ws/forms';
+import { convertAnswer, loadForms } from './ws/forms';
 import { convertValuesToString } from './ws/parameters';
 import type {
   CoreWSAjaxError,
@@ -103,6 +103,11 @@ export class CoreWSProvider {
   private readonly ongoingCalls = new Map<string, Promise<any>>();
   private readonly retryCalls: RetryCall[] = [];
   private retryTimeout = 0;
+
+  constructor() {
+    // So that it's there before the first answer.
+    void loadForms();
+  }
 
   /** Calls a function with the user's token. The parameters must be prepared by `convertValuesToString`. */
   async call<T = any>(method: string, data: Record<string, any>, preSets: CoreWSCallPreSets): Promise<T> {
