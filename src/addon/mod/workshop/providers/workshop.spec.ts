@@ -202,6 +202,19 @@ describe('workshops', () => {
     expect(feedbackattachmentfiles!.map(({ filename }) => filename)).toEqual(['at-home.txt']);
   });
 
+  it('say whose work a first assessment was about if it comes too late', async () => {
+    site = await logIn('student', server);
+    await workshops.getAssessmentToFill(CLASSMATES.id, TO_ASSESS);
+    isOnline.mockReturnValue(false);
+    const input = { feedbackauthor: 'Well drawn', grade__idx_0: 8, grade__idx_1: 3 };
+    await workshops.updateAssessment(CLASSMATES.id, TO_ASSESS, BIOLOGY, input, [], 0);
+    isOnline.mockReturnValue(true);
+    await server.control({ meanwhile: [{ module: CLASSMATES.cmid, gets: { settings: { phase: 40 } } }] });
+    await TestBed.inject(AddonModWorkshopSyncProvider).syncWorkshop(CLASSMATES.id, site.getId());
+    const [{ name }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
+    expect(name).toContain('A cell of a leaf');
+  });
+
   it('don’t add a second submission if there already is one from another device', async () => {
     await workshops.deleteSubmission(GREEN, LEAVES, BIOLOGY, (await getShown())!.timemodified!);
     isOnline.mockReturnValue(false);
