@@ -90,11 +90,14 @@ describe('the autosave of a quiz', () => {
     expect([saved.mock.calls.length, states]).toEqual([4, [false, true, false]]);
   });
 
-  it('shows the site’s message when it is refused, and saves later answers', async () => {
+  it.each<[string, object]>([
+    ['the site', { errorcode: 'submissionoutofsequence', message: 'One of them was answered elsewhere' }],
+    ['a firewall', { isUnstorable: true, message: 'Use other words' }],
+  ])('shows why %s refuses it, and saves later answers', async (_who, reason) => {
     start();
     await pass(3);
     change('b');
-    failure = { errorcode: 'submissionoutofsequence', message: 'One of them was answered elsewhere' };
+    failure = reason;
     await pass(12);
     expect([refused.mock.calls, openPopover.mock.calls]).toEqual([[[failure]], []]);
     failure = undefined;

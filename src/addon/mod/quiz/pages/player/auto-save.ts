@@ -124,13 +124,14 @@ export class AddonModQuizAutoSave {
       await this.quizzes.saveAttempt(quiz, attempt, answers, preflightData, offline, siteId);
       this.hideAutoSaveError();
       this.page.saved(answers);
-    } catch (error) {
+    } catch (error: any) {
       this.logger.warn('Error auto-saving data.', error);
       if (!this.checkChangesInterval) {
         // The page is closed, or is sending its answers itself.
         return;
       }
-      if (isWebServiceError(error)) {
+      // If a firewall refuses a word in an answer, only the student can do something about it.
+      if (isWebServiceError(error) || error?.isUnstorable) {
         this.hideAutoSaveError();
         this.page.refused(error);
       } else if (!this.errors.value) {
