@@ -419,7 +419,9 @@ export class CoreSite extends CoreSiteRecord {
   private async findReason(error: any): Promise<unknown> {
     const isStopped = error?.isTurnedAway && (await promiseWorks(this.fetchSiteInfo()));
 
-    return isStopped ? this.ws.createUnstorableError('core.stoppedbyfirewall', true) : error;
+    return isStopped
+      ? { ...this.ws.createUnstorableError('core.stoppedbyfirewall', true), isStoppedByFirewall: true }
+      : error;
   }
 
   private getConfigCacheKey(): string {

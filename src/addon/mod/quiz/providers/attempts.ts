@@ -111,20 +111,9 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       if (offline) {
         return this.processAttemptOffline(page, false, false);
       }
-      await this.send(page, false, false, async data => {
-        const site = await this.sites.getSite(siteId);
-        if (!site.wsAvailable(SAVE_ATTEMPT)) {
-          // Send the answers as if the user had left the page.
-          return this.processAttemptOnline(attempt.id, data, preflightData, false, false, siteId);
-        }
-        const params: AddonModQuizSaveParams = {
-          attemptid: attempt.id,
-          data: toNamedValues(data),
-          preflightdata: toNamedValues(preflightData),
-        };
-        await site.write(SAVE_ATTEMPT, params);
-        await this.forgetStoredPages(attempt.id, siteId);
-      });
+      await this.send(page, false, false, data =>
+        this.saveAttemptOnline(attempt.id, data, preflightData, siteId),
+      );
     };
 
     return this.writes.take(nameAttempt(attempt.id, siteId), save, true);
@@ -175,6 +164,27 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     };
 
     return this.writes.take(nameAttempt(attempt.id, siteId), process);
+  }
+
+  /** @param data Answers in the site's format. */
+  async saveAttemptOnline(
+    attemptId: number,
+    data: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(SAVE_ATTEMPT)) {
+      // Send the answers as if the user had left the page.
+      return this.processAttemptOnline(attemptId, data, preflightData, false, false, siteId);
+    }
+    const params: AddonModQuizSaveParams = {
+      attemptid: attemptId,
+      data: toNamedValues(data),
+      preflightdata: toNamedValues(preflightData),
+    };
+    await site.write(SAVE_ATTEMPT, params);
+    await this.forgetStoredPages(attemptId, siteId);
   }
 
   /** @param data Answers in the site's format. */

@@ -32,7 +32,7 @@ import {
 import { AddonModQuizProvider } from './quiz';
 import { ATTEMPT_OVERDUE, getEndOfTime } from './rules';
 import type { AddonModQuizSentAnswer } from './sent-answers';
-import { REPLACED, withoutReplaced } from './shown-questions';
+import { REPLACED, groupAnswers, withoutReplaced } from './shown-questions';
 import { AddonModQuizUnsentAnswers, AddonModQuizUnsentAnswersRecord } from './unsent-answers';
 
 export interface AddonModQuizSyncResult extends CoreWorkSyncResult {
@@ -135,9 +135,13 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     preflightData: AddonModQuizPreflightData,
     siteId: string,
   ): Promise<void> {
-    await this.inRun({ quiz, askPreflight: false, preflightData }, siteId, () =>
+    const { updated, warnings } = await this.inRun({ quiz, askPreflight: false, preflightData }, siteId, () =>
       this.unsent.synchronize({ quizid: quiz.id }, siteId),
     );
+    if (!updated && warnings.length) {
+      // The site couldn't store them. The player would open without them, and then replace them on the device.
+      throw { message: warnings[0] };
+    }
   }
 
   async hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {
@@ -260,20 +264,13 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
       const { preflightData, questions } = await this.enter(run, attempt, slots, siteId);
       const sent = await this.quizzes.readSentAnswers(row.id, siteId);
       const [current, outdated] = this.sortOut(own, questions, run.tries, sent);
-      const answers = withoutReplaced(this.offline.extractAnswersFromQuestions(current));
       try {
-        await this.quizzes.processAttemptOnline(
-          row.id,
-          answers,
-          preflightData,
-          !!row.finished,
-          false,
-          siteId,
-        );
+        await this.process(row, current, preflightData, siteId);
       } catch (error) {
         if (!isWebServiceError(error)) {
           throw error;
         }
+        const answers = withoutReplaced(this.offline.extractAnswersFromQuestions(current));
         const hasArrived = row.finished
           ? !(await this.findChange(row, [row], siteId)) && !run.attempt
           : await this.quizzes.hasArrived(quiz, attempt, answers, preflightData, siteId);
@@ -310,6 +307,52 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     run.attemptFinished ||= isOver;
   }
 
+  /**
+   * Sends the answers of an attempt. If it was submitted, and a firewall refuses the words in some answers, these return to
+   * the student, and the others are sent without them: otherwise nothing of the attempt would ever reach the site.
+   *
+   * @param current The refused answers are removed.
+   */
+  private async process(
+    row: AddonModQuizOfflineAttemptRecord,
+    current: Record<number, AddonModQuizQuestionWithAnswers>,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<void> {
+    const { id, quizid, finished } = row;
+    const getData = (part: typeof current): CoreQuestionAnswers =>
+      withoutReplaced(this.offline.extractAnswersFromQuestions(part));
+    const send = (): Promise<void> =>
+      this.quizzes.processAttemptOnline(id, getData(current), preflightData, !!finished, false, siteId);
+    try {
+      return await send();
+    } catch (error: any) {
+      // Before submitting, the student can still use other words.
+      if (!error?.isStoppedByFirewall || !finished) {
+        throw error;
+      }
+    }
+    const refused: CoreQuestionAnswers = {};
+    for (const [slot, question] of Object.entries(current)) {
+      const answers = getData({ [slot]: question });
+      try {
+        // Unlike sending, saving never ends the attempt, so the other answers can still follow.
+        await this.quizzes.saveAttemptOnline(id, answers, preflightData, siteId);
+      } catch (error: any) {
+        if (error?.isStoppedByFirewall) {
+          Object.assign(refused, answers);
+          delete current[Number(slot)];
+        }
+      }
+    }
+    if (Object.keys(refused).length) {
+      // If the site's reply to the last call is lost, the attempt counts as sent, so return them before.
+      const warning = await this.texts.giveBack(row, refused, siteId, 'core.stoppedbyfirewall');
+      this.runs.get(nameRun(quizid, siteId))!.warnings.push(warning);
+    }
+    await send();
+  }
+
   private async sendUnsent(
     { quizid, courseid, answers }: AddonModQuizUnsentAnswersRecord,
     siteId: string,
@@ -319,16 +362,28 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     const given: CoreQuestionAnswers = JSON.parse(answers);
     const slots = Object.keys(given).map(getQuestionSlotFromName);
     const { preflightData } = await this.enter(run, attempt, slots, siteId);
-    try {
-      await this.quizzes.saveAttempt(run.quiz, attempt, given, preflightData, false, siteId);
-    } catch (error) {
-      if (!isRivalError(error)) {
-        throw error;
+    const save = async (own: CoreQuestionAnswers): Promise<void> => {
+      try {
+        await this.quizzes.saveAttempt(run.quiz, attempt, own, preflightData, false, siteId);
+      } catch (error: any) {
+        const parts = error?.isStoppedByFirewall ? [...groupAnswers(own).values()] : [];
+        if (parts.length > 1) {
+          // Only the answer with the refused words returns to the student.
+          for (const part of parts) {
+            await save(part);
+          }
+
+          return;
+        }
+        if (!isRivalError(error) && !parts.length) {
+          throw error;
+        }
+        // The site has accepted the other answers.
+        const place = { id: attempt.id, quizid, courseid };
+        run.warnings.push(await this.texts.giveBack(place, error.rivals ?? own, siteId, error.message));
       }
-      // The site has accepted the other answers.
-      const own = { id: attempt.id, quizid, courseid };
-      run.warnings.push(await this.texts.giveBack(own, error.rivals, siteId));
-    }
+    };
+    await save(given);
     run.answersSent = true;
   }
 

@@ -528,7 +528,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
    * @returns Whether all of them were accepted. Otherwise the user has got the rest back.
    */
   private async sendPage(more: CoreQuestionAnswers = {}, finish = false, timeUp = false): Promise<boolean> {
-    const { quiz, attempt, preflightData, offline, siteId } = this;
+    const { quiz, attempt, preflightData, siteId } = this;
     if (!this.isPageShown && !finish && !timeUp) {
       return true;
     }
@@ -548,11 +548,17 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
         preflightData,
         finish,
         timeUp,
-        offline,
+        this.offline,
         siteId,
       );
     };
-    await send().catch(async (error: unknown) => {
+    await send().catch(async (error: any) => {
+      if (timeUp && error?.isStoppedByFirewall) {
+        // The student can't use other words any more. The synchronisation sends the other answers without them.
+        this.offline = true;
+
+        return send();
+      }
       if (!isRivalError(error) || !(timeUp || error.isFinal)) {
         throw error;
       }
@@ -566,7 +572,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       this.quizzes.giveUpRivals(attempt!.id, siteId);
       await send();
     });
-    if (!offline && (timeUp || this.countdown?.hasCome())) {
+    if (!this.offline && (timeUp || this.countdown?.hasCome())) {
       const { quiz: timed } = this.play!;
       isTaken &&= await this.late.giveBackDropped(timed, attempt!, newAnswers, preflightData, siteId);
     }
