@@ -130,10 +130,13 @@ export function edit(assignment: Assignment, userId: number, state: SiteState): 
   return submission;
 }
 
-/** Stores a grade, also in the gradebook. */
+/** Stores a grade. With a marking workflow, its student gets it only when it is released. */
 export function grade(assignment: Assignment, userId: number, given: Grade, state: SiteState): void {
   const earlier = assignment.grades.get(userId) ?? [];
   assignment.grades.set(userId, [given, ...earlier.filter(({ attempt }) => attempt !== given.attempt)]);
+  if (assignment.settings.markingworkflow && given.state !== 'released') {
+    return;
+  }
   const { cmid, name } = assignment.module;
   setGrade(state, userId, cmid, given.points, given.comment, given.time);
   const grader = state.users.find(({ id }) => id === given.graderId)!;
