@@ -168,6 +168,13 @@ describe('the editor', () => {
     const newer = await open('<p>New</p>');
     await expect.poll(() => showConfirm.mock.calls).toHaveLength(1);
     await expect.poll(() => newer.control.value).toBe(expected);
+
+    // The old draft still replaces a newer text, also after the app was closed once more.
+    newer.type(`${expected}<p>More</p>`);
+    await newer.leave();
+    const last = await open('<p>New</p>');
+    await expect.poll(() => last.control.value).toBe(`${expected}<p>More</p>`);
+    expect(showConfirm).toHaveBeenCalledTimes(isWanted ? 2 : 1);
   });
 
   it.each([

@@ -530,6 +530,10 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
           this.publish(formatHtmlLines(found.text));
         }
         this.tell('core.editor.textrecovered');
+        if (found.isOutdated) {
+          // Forms in which several people write then ask before the newer text is replaced on the site.
+          this.element.dispatchEvent(new Event('outdateddraft', { bubbles: true }));
+        }
       }
     } catch (error) {
       this.logger.error('A draft could not be read', error);

@@ -46,9 +46,8 @@ export class EditorDraft {
     this.text ||= draft.drafttext;
     // Some pages set the field's text only after the page is shown.
     const isOutdated = !['', draft.originaltext, draft.drafttext].includes(text);
-    if (!isOutdated) {
-      this.original = draft.originaltext;
-    }
+    // Also if it is outdated: otherwise nobody would be asked about the newer text after the app was closed once more.
+    this.original = draft.originaltext;
 
     return { text: draft.drafttext, isOutdated };
   }

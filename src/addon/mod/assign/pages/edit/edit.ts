@@ -74,6 +74,8 @@ export class AddonModAssignEditPage implements OnInit {
   );
   submissionStatementAccepted = false;
   loaded = false;
+  /** Whether the text is a draft that would replace what others in the team have written since. */
+  protected hasOutdatedDraft = false;
 
   @ViewChild('editSubmissionForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   @ViewChildren(AddonModAssignSubmissionPluginComponent)
@@ -123,6 +125,10 @@ export class AddonModAssignEditPage implements OnInit {
     }
     const { inputData, size } = await this.readForm(view);
     await this.uploader.confirmUploadFile(size, true, allowOffline);
+    if (this.hasOutdatedDraft) {
+      await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacesubmission' });
+      this.hasOutdatedDraft = false;
+    }
 
     const isOnSite = await this.send(inputData, userSubmission.timemodified).catch(async error => {
       if (error?.errorcode !== CORE_WORK_OUTDATED) {

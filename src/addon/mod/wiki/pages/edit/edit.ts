@@ -154,6 +154,13 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     }
   }
 
+  /** The restored draft began with an earlier version of the page: it must not replace the present one without a question. */
+  protected useOutdatedDraft(): void {
+    this.version = undefined;
+    this.knownTexts = [];
+    this.wrongVersionLock = !!this.pageId;
+  }
+
   private getAskedSubwiki(): AddonModWikiSubwiki {
     const names = ['subwikiId', 'wikiId', 'userId', 'groupId'];
     const [id, wikiid, userid, groupid] = names.map(name => this.params.get(name));
