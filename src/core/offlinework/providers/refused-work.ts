@@ -106,8 +106,10 @@ export class CoreRefusedWork {
     return warning;
   }
 
-  /** Stores a message about work that the site has accepted. */
+  /** Stores a message about work that the site hasn't refused. */
   tell({ component, name, text = '' }: CoreWorkName, reason: string, siteId: string): Promise<void> {
+    this.told.add(reason);
+
     return this.store({ component, name, text, reason, folder: '', isRefused: 0 }, siteId);
   }
 

@@ -26,6 +26,16 @@ export function isMissingRecord(error: any): boolean {
   return ['invalidrecord', 'invalidrecordunknown', 'invalidentry'].includes(error?.errorcode);
 }
 
+/**
+ * For unsent work in an activity: does nothing if that was deleted. Marks every other refusal, since the work has to wait: a
+ * teacher may have hidden the activity only for now.
+ */
+export function ignoreDeletion(error: any): undefined {
+  if (!isMissingRecord(error)) {
+    throw isWebServiceError(error) ? { message: error.message, isShutOut: true } : error;
+  }
+}
+
 /** For optional data that the user may not be allowed to see, or that the site can't return. Throws every other error again. */
 export function ignoreRefusal(error: any): undefined {
   if (!isWebServiceError(error) && !error?.lacksFunction) {

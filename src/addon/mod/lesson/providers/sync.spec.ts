@@ -101,6 +101,16 @@ describe('a retake that was played on the device', () => {
     expect(await readRetakes()).toHaveLength(1);
   });
 
+  it('waits on the device while a teacher has hidden the lesson', async () => {
+    const hide = (isHidden: boolean) => server.control({ meanwhile: [{ module: 110, gets: { isHidden } }] });
+    await playShort();
+    await hide(true);
+    await sync.syncAllLessons(undefined, true);
+    await hide(false);
+    expect(await sync.syncLesson(LESSON)).toEqual({ warnings: [], updated: true });
+    expect((await readRetakes()).map(({ attempts }) => attempts.length)).toEqual([4]);
+  });
+
   it('is returned to the student if another one was finished elsewhere meanwhile', async () => {
     await playShort();
     await lessons.launchRetake(LESSON);

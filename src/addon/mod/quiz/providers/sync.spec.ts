@@ -199,6 +199,20 @@ describe('an attempt that was answered on the device', () => {
     expect(given).toEqual(['', 'Water', 'An onion’s skin', 'It was green.']);
   });
 
+  it('waits on the device while a teacher has hidden the quiz, and the student is told once', async () => {
+    const hide = (isHidden: boolean) =>
+      server.control({ meanwhile: [{ module: quiz.coursemodule, gets: { isHidden } }] });
+    await answer(1, { '9_answer': 'starch' });
+    await hide(true);
+    await sync.syncAllQuizzes(undefined, true);
+    await sync.syncAllQuizzes(undefined, true);
+    const told = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
+    expect([await countKept(), told.map(({ isRefused }) => isRefused)]).toEqual([1, [0]]);
+    await hide(false);
+    expect((await sync.syncQuiz(quiz)).warnings).toEqual([]);
+    expect((await readAttempt()).questions[8].answers).toEqual({ answer: 'starch' });
+  });
+
   it('is sent as a whole if the quiz has no way back, although the student has seen later pages', async () => {
     await answer(0, { '1_answer': '1' });
     await quizzes.logViewAttempt(attempt.id, 1, CONFIRMED, true, quiz);

@@ -12,7 +12,7 @@ import { CoreQuestionDelegate } from '@core/question/providers/delegate';
 import { hasAnswers, isUnchanged } from '@core/question/providers/helper/fields';
 import { makeAttemptDeletions } from '@core/question/providers/rows';
 import type { CoreQuestionAnswerValue, CoreQuestionAnswers } from '@core/question/types';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreDeletion, isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModQuizPrefetchHandler } from '../handlers/prefetch-handler';
 import type {
   AddonModQuizAttemptRecord,
@@ -239,7 +239,12 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     siteId: string,
   ): Promise<string | undefined> {
     const run = this.runs.get(nameRun(row.quizid, siteId))!;
-    const attempts = await this.quizzes.getUserAttempts(row.quizid, 'all', true, false, true, siteId);
+    const attempts = await this.quizzes
+      .getUserAttempts(row.quizid, 'all', true, false, true, siteId)
+      .catch(error => {
+        ignoreDeletion(error);
+        throw error;
+      });
     const attempt = attempts.find(({ id }) => id === row.id);
     const isOver = !attempt || this.quizzes.isAttemptFinished(attempt.state);
     run.tries = sent.length;
