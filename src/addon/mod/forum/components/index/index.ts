@@ -252,13 +252,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     ) {
       return;
     }
-    if (data.discussionIds) {
-      const added = this.discussions.find(({ discussion }) => data.discussionIds!.includes(discussion));
-      if (added) {
-        this.openDiscussion(added);
-      }
-    } else if (this.offlineDiscussions.some(({ timecreated }) => timecreated === data.discTimecreated)) {
-      void this.openNewDiscussion(data.discTimecreated);
+    // An unsent discussion isn't opened: its form would keep it on the device for as long as nobody closes it.
+    const added = this.discussions.find(({ discussion }) => data.discussionIds?.includes(discussion));
+    if (added) {
+      this.openDiscussion(added);
     }
   }
 
