@@ -176,6 +176,10 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     if (isLatest()) {
       const evaluation = this.view?.evaluation;
       this.view = evaluation?.isInUse(this.formElement) ? { ...view, evaluation } : view;
+      if (!this.canSave) {
+        // Without a form, nothing has to wait: the page may stay open long after its author has corrected the text.
+        this.syncHold.pause();
+      }
       this.logView();
     }
   }
