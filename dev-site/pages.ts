@@ -109,10 +109,13 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
       body: isNew
         ? Object.entries(form)
             .map(([name, value]) => `<p>${escape(name)}: ${escape(value)}</p>`)
-            .join('')
+            .join('') + drawExercise(form)
         : '<p>This launch is no longer valid.</p>',
     };
   },
+  // Where tools send their users back.
+  '/tool/return': visit =>
+    forUser(visit, () => ({ title: 'Your course', body: escape(visit.query.get('lti_msg') ?? '') })),
   '/dev/mail': ({ state }) => ({
     title: 'Messages that the site has sent',
     body: state.mails
@@ -120,6 +123,17 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
       .join(''),
   }),
 };
+
+function drawExercise(launch: Record<string, string>): string {
+  const fields = ['user_id', 'resource_link_id'].map(
+    name => `<input type="hidden" name="${name}" value="${escape(launch[name] ?? '')}">`,
+  );
+  const back = `${launch['launch_presentation_return_url']}&lti_msg=See+you+soon`;
+
+  return `<form method="post" action="tool/result">${fields.join('')}
+      <label>Points <input name="points" value="9"></label><button>Hand in</button></form>
+      <a href="${escape(back)}">Back to the course</a>`;
+}
 
 const UNKNOWN_LINK: Page = { title: 'Sorry', body: '<p>This link is not valid any more.</p>' };
 

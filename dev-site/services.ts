@@ -11,6 +11,8 @@ import { Exchange, Script, sendJson, sendPage } from './exchange';
 import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
 import { callFunction, callPublicFunction } from './functions';
+import { completeModule } from './functions/completion';
+import { setGrade } from './functions/grades';
 import { isOffered } from './functions/site';
 import { getRetakes } from './lessons/retakes';
 import { drawSamples } from './questions/samples';
@@ -26,11 +28,20 @@ export const SERVICES: Record<string, Script> = {
   '/lib/ajax/service.php': callWithoutToken,
   '/lib/ajax/service-nologin.php': callWithoutToken,
   [UPLOAD_SCRIPT]: takeUpload,
+  '/tool/result': takeToolGrade,
   '/dev/control': control,
   '/dev/attempts': ({ answer, state }) => sendJson(answer, getAttempts(state)),
   '/dev/retakes': ({ answer, state }) => sendJson(answer, getRetakes(state)),
   '/dev/questions': ({ answer, root }) => sendJson(answer, drawSamples(root)),
 };
+
+/** Takes the grade that somebody has reached in the external tool. */
+async function takeToolGrade({ request, answer, state }: Exchange): Promise<void> {
+  const { user_id: userId, resource_link_id: cmid, points } = (await readForm(request)).fields;
+  setGrade(state, Number(userId), Number(cmid), Number(points));
+  completeModule(state, Number(userId), Number(cmid));
+  sendPage(answer, 'Your result has arrived.');
+}
 
 function giveToken(
   { username, password, service }: Record<string, string>,

@@ -195,6 +195,12 @@ export async function closeWindow(window: Page): Promise<void> {
   await window.close();
 }
 
+/** Closes a window that the app has opened, and tells the app that its user is back, as browsers do. */
+export async function returnFrom(window: Page, page: Page): Promise<void> {
+  await closeWindow(window);
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+}
+
 /** Opens the tab "More". */
 export async function openMore(page: Page): Promise<Locator> {
   await page.locator('page-core-mainmenu .tab-button').last().click();

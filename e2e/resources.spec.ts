@@ -9,6 +9,8 @@ import {
   openActivity,
   openCourse,
   openSection,
+  returnFrom,
+  waitForSilence,
 } from './app';
 import { expect, studentTest as test } from './fixtures';
 
@@ -132,4 +134,18 @@ test('in a browser, a tool gets its parameters exactly as the site has sent them
   ]);
   await expect(tool.getByText('custom_formula: "x" < 1 & y > 2')).toBeVisible();
   await expect(tool.getByText('ext_submit')).toHaveCount(0);
+});
+
+test('an exercise that was done in a tool is ticked off when its user returns', async ({ page, site }) => {
+  await openCourse(page, 'Mathematics: functions and limits');
+  await expect(page.getByRole('img', { name: 'Not complete: Function plotter' })).toBeVisible();
+  const [tool] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('button', { name: /^Open the tool/ }).click(),
+  ]);
+  await waitForSilence(site);
+  await tool.getByRole('button', { name: 'Hand in' }).click();
+  await expect(tool.getByText('Your result has arrived.')).toBeVisible();
+  await returnFrom(tool, page);
+  await expect(page.getByRole('img', { name: 'Complete: Function plotter', exact: true })).toBeVisible();
 });

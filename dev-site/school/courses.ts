@@ -299,7 +299,10 @@ export const COURSES: SchoolCourse[] = [
         module(301, 'assign', 'Weekly exercises', { files: ['exercises.zip'] }),
         module(302, 'quiz', 'Limits'),
         module(303, 'survey', 'How do you like to learn?'),
-        module(304, 'lti', 'Function plotter', { description: '<p>Draw a function, and its limit.</p>' }),
+        module(304, 'lti', 'Function plotter', {
+          description: '<p>Draw a function, and its limit.</p>',
+          completion: 2,
+        }),
       ]),
     ],
   },

@@ -4,6 +4,7 @@ import { FRESH } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
+import type { CoreInAppBrowserObject } from '@device/devices/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
@@ -80,23 +81,32 @@ export class AddonModLtiProvider {
     try {
       const lti = await this.getLti(courseId, id);
       const { endpoint, parameters } = await this.getLtiLaunchData(lti.id);
-      void this.course.checkCompletionAfterView(this.logView(lti.id, lti.name), courseId, completiondata);
-      await this.launch(endpoint, parameters, page);
+      const browser = await this.launch(endpoint, parameters, page);
+      // The tool may send a grade that completes the activity, so check that when the user has returned.
+      const report = Promise.allSettled([this.logView(lti.id, lti.name), this.app.waitForReturn(browser)]);
+      void this.course.checkCompletionAfterView(report, courseId, completiondata);
     } catch (error) {
       page?.close();
       throw error;
     }
   }
 
-  /** @param page An empty window for the tool. Not needed on phones and in desktop programs. */
-  async launch(url: string, parameters: AddonModLtiParameter[], page?: Window | null): Promise<void> {
+  /**
+   * @param page An empty window for the tool. Not needed on phones and in desktop programs.
+   * @returns The browser that covers the app on a phone.
+   */
+  async launch(
+    url: string,
+    parameters: AddonModLtiParameter[],
+    page?: Window | null,
+  ): Promise<CoreInAppBrowserObject | undefined> {
     if (!isHttpURL(url)) {
       throw this.translate.instant('addon.mod_lti.errorinvalidlaunchurl');
     }
     if (this.app.isDesktop()) {
       this.utils.openInBrowser(await this.generateLauncher(url, parameters));
 
-      return;
+      return undefined;
     }
     if (!this.app.isMobile()) {
       const target = page ?? window.open('');
@@ -105,12 +115,12 @@ export class AddonModLtiProvider {
       }
       postFromWindow(target, url, parameters);
 
-      return;
+      return undefined;
     }
-    this.utils
-      .openInApp(await this.generateLauncher(url, parameters))
-      ?.on('exit')
-      .subscribe(() => void this.deleteLauncher().catch(() => undefined));
+    const browser = this.utils.openInApp(await this.generateLauncher(url, parameters));
+    browser?.on('exit').subscribe(() => void this.deleteLauncher().catch(() => undefined));
+
+    return browser;
   }
 
   /** Writes a page that opens a tool, and returns its address. It contains personal data, so call `deleteLauncher` later. */
