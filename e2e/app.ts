@@ -198,7 +198,7 @@ export async function closeWindow(window: Page): Promise<void> {
 /** Closes a window that the app has opened, and tells the app that its user is back, as browsers do. */
 export async function returnFrom(window: Page, page: Page): Promise<void> {
   await closeWindow(window);
-  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 }
 
 /** Opens the tab "More". */

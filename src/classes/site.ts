@@ -275,8 +275,10 @@ export class CoreSite extends CoreSiteRecord {
   /**
    * For a small change that screens may show a moment late, such as that posts were read. The stored answers are still shown at
    * once, and `CoreOthersNews` and `readNow` ask the site for newer ones.
+   *
+   * @param keys Absent for all answers.
    */
-  expectNews(keys: string[]): void {
+  expectNews(keys?: string[]): void {
     this.cache.expectNews(keys);
   }
 

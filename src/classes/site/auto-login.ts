@@ -71,6 +71,9 @@ export class CoreSiteAutoLogin {
       await firstValueFrom(alert.didDismiss);
     }
 
+    // On the site, the user may complete activities, for example.
+    this.site.expectNews();
+
     return this.open(inApp, autoLoginUrl, options);
   }
 
