@@ -1,11 +1,9 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Platform } from '@ionic/angular/platform';
-import { firstValueFrom, fromEvent, merge } from 'rxjs';
 import { injectLater } from '@classes/inject-later';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { SchemaVersions, VersionedSchema } from '@classes/sqlitedb/schema-versions';
-import type { CoreInAppBrowserObject } from '@device/devices/in-app-browser';
 import { CoreDeviceKeyboard } from '@device/devices/keyboard';
 import { Connection, CoreDeviceNetwork } from '@device/devices/network';
 import { CoreDeviceStatusBar } from '@device/devices/status-bar';
@@ -124,19 +122,6 @@ export class CoreAppProvider {
 
   is64Bits(): boolean {
     return desktopShell()?.arch === 'x64';
-  }
-
-  /**
-   * Resolves when the user returns from a page that the app has opened.
-   *
-   * @param browser The window of the page, if it belongs to the app. On phones it covers the app until it is closed.
-   */
-  async waitForReturn(browser?: CoreInAppBrowserObject | null): Promise<void> {
-    await firstValueFrom<unknown>(
-      browser && this.isMobile()
-        ? browser.on('exit')
-        : merge(this.platform.resume, fromEvent(window, 'focus')),
-    );
   }
 
   isWide(): boolean {

@@ -1,8 +1,12 @@
 import { escapeHTML } from '@providers/utils/text/escape';
+import { removeUrlParams } from '@providers/utils/url/rewrite';
 import type { AddonModLtiParameter } from '../site-functions';
 
 /** The parameter with the text of the submit button, which isn't needed. */
 const SUBMIT = 'ext_submit';
+
+/** The parameter with the address to which the tool sends its user back. */
+const RETURN_ADDRESS = 'launch_presentation_return_url';
 
 /** Returns a page that sends the parameters to the tool when it is opened. */
 export function makeLauncherPage(url: string, parameters: AddonModLtiParameter[]): string {
@@ -40,4 +44,21 @@ export function postFromWindow(page: Window, url: string, parameters: AddonModLt
   // The tool must not have access to the app's window.
   page.opener = null;
   HTMLFormElement.prototype.submit.call(form);
+}
+
+/**
+ * Returns the message with which a tool sends its user back to the site, or an empty text without one. Returns undefined
+ * for other addresses.
+ */
+export function readReturn(
+  address: string | undefined,
+  parameters: AddonModLtiParameter[],
+): string | undefined {
+  const back = parameters.find(({ name }) => name === RETURN_ADDRESS)?.value;
+  if (!address || !back || removeUrlParams(address) !== removeUrlParams(back)) {
+    return undefined;
+  }
+  const { searchParams } = new URL(address);
+
+  return searchParams.get('lti_errormsg') ?? searchParams.get('lti_msg') ?? '';
 }
