@@ -9,7 +9,6 @@ import type {
   CoreCourseModuleMainComponent,
 } from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
-import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -28,7 +27,6 @@ export class AddonModLtiModuleHandler extends CoreCourseActivityModuleHandler {
     [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
   };
 
-  private readonly app = inject(CoreAppProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -72,7 +70,9 @@ export class AddonModLtiModuleHandler extends CoreCourseActivityModuleHandler {
       await this.filepool.downloadUrl(siteId, url, false, COMPONENT, id);
       data.icon = await this.filepool.getSrcByUrl(siteId, url, COMPONENT, id);
     } catch {
-      data.icon = this.app.isOnline() ? url : data.icon;
+      // Browsers also show pictures that the app may not download. If this one doesn't exist, the usual icon stays.
+      await new Promise((onload, onerror) => Object.assign(new Image(), { onload, onerror, src: url }));
+      data.icon = url;
     }
   }
 }
