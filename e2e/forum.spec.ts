@@ -1,6 +1,15 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { chooseInOpenMenu, goBack, goOffline, logIn, openActivity, openCourse } from './app';
+import {
+  chooseInOpenMenu,
+  followLink,
+  goBack,
+  goOffline,
+  logIn,
+  openActivity,
+  openCourse,
+  waitForHome,
+} from './app';
 import { getPost } from './discussion';
 import { expect, studentTest as test, teacherTest } from './fixtures';
 
@@ -175,6 +184,13 @@ teacherTest(
     });
   },
 );
+
+test('a link to a post of a long discussion leads to that post', async ({ page }) => {
+  await logIn(page, 'student');
+  await waitForHome(page);
+  await followLink(page, '/mod/forum/discuss.php?d=10401#p10401030');
+  await expect(page.locator('#addon-mod_forum-post-10401030')).toBeInViewport();
+});
 
 async function openForum(page: Page): Promise<void> {
   await openCourse(page, 'Biology: the living cell');

@@ -125,7 +125,8 @@ test('every kind of question can be answered without a connection, with a reload
     await expect(question(page, 1).getByRole('radio', { name: 'Water' })).toBeChecked();
     await expect(question(page, 1)).toContainText('Answer saved');
     await page.getByRole('button', { name: 'All questions' }).click();
-    await page.getByRole('button', { name: /^Question 17/ }).click();
+    await page.getByRole('button', { name: /^Question 19/ }).click();
+    await expect(question(page, 19)).toBeInViewport({ ratio: 0.5 });
     await expect(page.getByRole('button', { name: 'Place 1 of question 17: empty' })).toBeVisible();
     await expectAccessible(page);
     await page.getByRole('button', { name: 'All questions' }).click();

@@ -41,9 +41,14 @@ export function scrollToElement(
   element: Element | undefined | null,
   scrollParentClass?: string,
 ): boolean {
-  const position = getElementXY(element, undefined, scrollParentClass);
+  const scroll = (duration?: number, done?: () => void): boolean => {
+    const position = getElementXY(element, undefined, scrollParentClass);
 
-  return !!position && !!scrollTo(content, ...position);
+    return !!position && !!scrollTo(content, ...position, duration, done);
+  };
+
+  // What is drawn on the way may be higher or lower than the position assumed, so it is corrected at the end.
+  return scroll(undefined, () => scroll(0));
 }
 
 export function scrollToElementBySelector(
