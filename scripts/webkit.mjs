@@ -1,7 +1,6 @@
 // Runs journeys in WebKit, the engine of Safari. Arguments are passed on to the test runner, such as
 // `e2e/course.spec.ts`.
-import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
+import { spawnSync } from 'node:child_process';
 import { buildAssets } from './build-assets.mjs';
 import { runJourneys } from './journeys.mjs';
 import { buildApp } from './lib/build-app.mjs';
@@ -18,16 +17,7 @@ async function runInWebKit(args) {
   }
   await buildAssets();
   await buildApp('--define', SITE_SETTING);
-  const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
-  try {
-    const [display] = await once(screen.stdio[3], 'data');
-    process.env.DISPLAY = `:${String(display).trim()}`;
-    await runJourneys(['--config', 'scripts/webkit/playwright.config.mjs', ...args]);
-  } finally {
-    screen.kill();
-  }
+  await runJourneys(['--config', 'scripts/webkit/playwright.config.mjs', ...args]);
 }
 
 await runInWebKit(process.argv.slice(2)).catch(failWithMessage);

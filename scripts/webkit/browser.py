@@ -21,6 +21,9 @@ context.set_preferred_languages(["en-US"])
 
 settings = WebKit2.Settings(hardware_acceleration_policy=WebKit2.HardwareAccelerationPolicy.NEVER)
 settings.set_enable_write_console_messages_to_stdout(True)
+# A camera and a microphone that only exist inside the browser.
+settings.set_enable_media_stream(True)
+settings.set_enable_mock_capture_devices(True)
 if "WEBKIT_AGENT" in environ:
     settings.set_user_agent(environ["WEBKIT_AGENT"])
 known = WebKit2.Settings.get_all_features()
@@ -50,6 +53,7 @@ def open_view(opener=None):
     view.grab_focus()
     window.get_window().focus(0)
     view.connect("create", lambda _view, _action: open_view(view))
+    view.connect("permission-request", lambda _view, request: request.allow() or True)
     view.connect("close", lambda _view: window.destroy())
     return view
 
