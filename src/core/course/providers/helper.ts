@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreCoursesCourseData, CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import type { CoreNavStack, CorePageParams } from '@providers/navigator';
 import type { CoreCourseModuleData } from '../site-functions';
 import { CoreCourseDownloads } from './helper/courses';
@@ -19,6 +20,13 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
   private readonly courses = inject(CoreCoursesProvider);
   private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
   private readonly loginHelper = injectLater(() => CoreLoginHelperProvider);
+  private waitingForLogin?: CoreEventObserver;
+
+  constructor() {
+    super();
+    // Who logs out in place of logging in again doesn't want the activity any more.
+    this.events.on(CoreEventsProvider.LOGOUT, () => this.waitingForLogin?.off());
+  }
 
   /** Finds a course, even if the user isn't enrolled in it. */
   async getCourse(
@@ -101,7 +109,7 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
     modParams?: CorePageParams,
     navCtrl?: CoreNavStack,
   ): Promise<void> {
-    await this.navigate(async () => {
+    await this.navigate(siteId, async () => {
       if (!courseId || !sectionId) {
         const info = await this.course.getModuleBasicInfo(moduleId, siteId);
         courseId = info.course;
@@ -139,7 +147,7 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
     modParams?: CorePageParams,
     navCtrl?: CoreNavStack,
   ): Promise<void> {
-    await this.navigate(async () => {
+    await this.navigate(siteId, async () => {
       const info = await this.course.getModuleBasicInfoByInstance(instanceId, modName, siteId);
 
       return () =>
@@ -168,15 +176,20 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
     }
   }
 
-  /** Shows a spinner while `find` runs, then opens the result. */
-  private async navigate(find: () => Promise<() => Promise<void>>): Promise<void> {
+  /** Shows a spinner while `find` runs, then opens the result: after the login if the session has ended. */
+  private async navigate(siteId: string, find: () => Promise<() => Promise<void>>): Promise<void> {
+    this.waitingForLogin?.off();
     const modal = this.domUtils.showModalLoading();
     try {
       const open = await find();
       await modal.dismiss();
       await open();
-    } catch (error) {
+    } catch (error: any) {
       await modal.dismiss();
+      if (error?.errorcode === 'invalidtoken') {
+        const open = (): void => void this.navigate(siteId, find);
+        this.waitingForLogin = this.events.on(CoreEventsProvider.SESSION_BACK, open, siteId);
+      }
       await this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
     }
   }

@@ -60,7 +60,7 @@ export abstract class CoreCourseModuleDownloads {
   protected readonly translate = inject(TranslateService);
   protected readonly filepool = inject(CoreFilepoolProvider);
   private readonly app = inject(CoreAppProvider);
-  private readonly events = inject(CoreEventsProvider);
+  protected readonly events = inject(CoreEventsProvider);
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
