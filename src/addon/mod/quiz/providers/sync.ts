@@ -177,8 +177,11 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
   }
 
   private async findQuiz(id: number, course: number, siteId: string): Promise<AddonModQuizQuizData> {
+    const find = (ignoreCache: boolean): Promise<AddonModQuizQuizData> =>
+      this.quizzes.getQuizById(course, id, false, ignoreCache, siteId);
     try {
-      return await this.quizzes.getQuizById(course, id, false, false, siteId);
+      // The stored list may be from a time when the quiz was hidden.
+      return await find(false).catch(error => (error ? Promise.reject(error) : find(true)));
     } catch (error) {
       if (error) {
         throw error;
