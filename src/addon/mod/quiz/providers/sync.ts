@@ -344,7 +344,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     for (const [slot, question] of Object.entries(current)) {
       const answers = getData({ [slot]: question });
       try {
-        // Unlike sending, saving never ends the attempt, so the other answers can still follow.
+        // Unlike sending, saving never ends the attempt, so the other answers can still follow. Every other failure comes
+        // again when they are sent.
         await this.quizzes.saveAttemptOnline(id, answers, preflightData, siteId);
       } catch (error: any) {
         if (error?.isStoppedByFirewall) {
