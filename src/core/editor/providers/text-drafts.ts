@@ -63,6 +63,7 @@ export class CoreTextDrafts {
   private readonly store = inject(CoreEditorOfflineProvider);
   private readonly translate = inject(TranslateService);
   private readonly drafts = new Map<string, Promise<CoreTextDraft>>();
+  private question?: Promise<boolean>;
 
   constructor() {
     const save = (): void => this.drafts.forEach(draft => void draft.then(one => one.save()));
@@ -85,6 +86,7 @@ export class CoreTextDrafts {
 
   /**
    * Asks what to do with a draft if the text on the site has changed since: only the user knows which version is right.
+   * The fields of a form share one question.
    */
   wantsOutdated(): Promise<boolean> {
     const [question, yes, no] = [
@@ -93,6 +95,10 @@ export class CoreTextDrafts {
       'core.editor.dropdraft',
     ].map(key => this.translate.instant(key));
 
-    return promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no));
+    this.question ??= promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no)).finally(
+      () => (this.question = undefined),
+    );
+
+    return this.question;
   }
 }
