@@ -203,6 +203,25 @@ test('steps that a site requires before the first login can be done on the site'
   await expect(page.locator(MENU)).toBeVisible();
 });
 
+test('a link opens in the account that its user chooses, also if its session has ended', async ({
+  page,
+  site,
+}) => {
+  await logIn(page, 'student');
+  await (await openMore(page)).getByText('Change or remove account').click();
+  await page.getByRole('button', { name: 'Add' }).click();
+  await typeCredentials(page, 'teacher');
+  await expectUser(page, 'Maren Holt');
+
+  site.expireTokens('student');
+  await followLink(page, '/mod/choice/view.php?id=109');
+  await page.locator('page-core-content-links-choose-site').getByText('Deniz Aydın').click();
+  const dialog = page.locator('page-core-login-reconnect');
+  await dialog.getByLabel('Password', { exact: true }).fill('student');
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(page.locator('addon-mod-choice-index').getByText('Friday')).toBeVisible();
+});
+
 test('two accounts are stored, switched and deleted', async ({ page }) => {
   await logIn(page, 'student');
   await (await openMore(page)).getByText('Change or remove account').click();

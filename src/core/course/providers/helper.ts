@@ -187,6 +187,10 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
     } catch (error: any) {
       await modal.dismiss();
       if (error?.errorcode === 'invalidtoken') {
+        if (!this.sites.isCurrentSite(siteId) || !this.app.isMainMenuOpen()) {
+          // The user has just chosen this account for the link. Its menu asks for the login.
+          await this.loginHelper().redirect(undefined, undefined, siteId);
+        }
         const open = (): void => void this.navigate(siteId, find);
         this.waitingForLogin = this.events.on(CoreEventsProvider.SESSION_BACK, open, siteId);
       }

@@ -59,7 +59,7 @@ export abstract class CoreCourseModuleDownloads {
   protected readonly sites = inject(CoreSitesProvider);
   protected readonly translate = inject(TranslateService);
   protected readonly filepool = inject(CoreFilepoolProvider);
-  private readonly app = inject(CoreAppProvider);
+  protected readonly app = inject(CoreAppProvider);
   protected readonly events = inject(CoreEventsProvider);
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly textUtils = inject(CoreTextUtilsProvider);
