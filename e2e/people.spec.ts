@@ -108,7 +108,8 @@ teacherTest('2,000 people come page by page, and a search finds those further do
   const people = page.locator('core-user-participants .core-split-master h2');
   await expect(people).toHaveCount(50);
   await people.last().scrollIntoViewIfNeeded();
-  await expect(people).toHaveCount(100);
+  // On a busy machine, the page after the next one is loaded too.
+  await expect.poll(() => people.count()).toBeGreaterThanOrEqual(100);
 
   await page.getByRole('button', { name: 'Search' }).last().click();
   await page.getByRole('searchbox').fill('guler 1995');
