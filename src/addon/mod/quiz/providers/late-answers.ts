@@ -6,6 +6,7 @@ import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type {
   AddonModQuizAttemptRecord,
   AddonModQuizPreflightData,
+  AddonModQuizQuestion,
   AddonModQuizQuizData,
 } from '../site-functions';
 import { AddonModQuizAnswerTexts } from './answer-texts';
@@ -70,15 +71,18 @@ export class AddonModQuizLateAnswers {
       return {};
     }
 
-    return Object.fromEntries(
-      Object.entries(own).filter(([slot, { prefix, answers }]) => {
-        const question = questions?.find(one => one.slot === Number(slot));
-        const given = this.offline.extractAnswersFromQuestions({ [slot]: { prefix, answers } });
-        const isShown = question && showsAnswers(question.html, withoutReplaced(given), readReplaced(given));
+    return this.findMissing(own, questions);
+  }
 
-        return hasBasicAnswers(answers) && !isShown;
-      }),
-    );
+  /** Whether the site shows all answers in an attempt that has ended. Undefined if the user can't see them there. */
+  async areShown(
+    own: Record<number, AddonModQuizQuestionWithAnswers>,
+    attemptId: number,
+    siteId: string,
+  ): Promise<boolean | undefined> {
+    const review = await this.quizzes.getAttemptReview(attemptId, -1, true, siteId).catch(ignoreRefusal);
+
+    return review && !Object.keys(this.findMissing(own, review.questions)).length;
   }
 
   /**
@@ -110,5 +114,20 @@ export class AddonModQuizLateAnswers {
     await this.texts.giveBack({ id, quizid: quiz.id, courseid: quiz.course }, lost, siteId, 'core.timesup');
 
     return false;
+  }
+
+  private findMissing(
+    own: Record<number, AddonModQuizQuestionWithAnswers>,
+    questions: readonly AddonModQuizQuestion[] = [],
+  ): typeof own {
+    return Object.fromEntries(
+      Object.entries(own).filter(([slot, { prefix, answers }]) => {
+        const question = questions.find(one => one.slot === Number(slot));
+        const given = this.offline.extractAnswersFromQuestions({ [slot]: { prefix, answers } });
+        const isShown = question && showsAnswers(question.html, withoutReplaced(given), readReplaced(given));
+
+        return hasBasicAnswers(answers) && !isShown;
+      }),
+    );
   }
 }

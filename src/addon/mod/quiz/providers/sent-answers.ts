@@ -7,6 +7,8 @@ export interface AddonModQuizSentAnswer {
   id: number;
   slot: number;
   answers: CoreQuestionAnswers;
+  /** Whether the site has surely accepted them. */
+  isAccepted?: boolean;
 }
 
 const SOURCE = 'addon_mod_quiz_answers';
@@ -45,9 +47,8 @@ export class AddonModQuizSentAnswers {
     const noted = await this.read(attemptId, siteId);
     const last = new Map(noted.map(one => [one.slot, one]));
     const left = noted.filter(one => !slots.includes(one.slot) || last.get(one.slot) === one);
-    if (left.length < noted.length) {
-      await this.save(attemptId, left, siteId);
-    }
+    slots.forEach(slot => Object.assign(last.get(slot) ?? {}, { isAccepted: true }));
+    await this.save(attemptId, left, siteId);
   }
 
   /** Called after the page was loaded again, or the attempt has ended. @param slots Default: all. */
