@@ -273,7 +273,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Checks whether the shown part was continued on another device while its page was open here. */
+  /**
+   * Checks whether the shown part was continued on another device while its page was open here. If not, sends what couldn't
+   * be sent before.
+   */
   private readonly lookElsewhere = async (): Promise<void> => {
     const { played, currentSco } = this;
     const mustChoose = !document.hidden && currentSco && (await played?.catchUp(currentSco.id));
@@ -287,6 +290,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
     if (mustChoose) {
       await this.choosePlace();
+    } else {
+      // After the last page, no further values come with which those that have failed would be sent.
+      void this.scorms.sendOn(this.play!.session);
     }
   };
 
