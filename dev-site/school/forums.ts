@@ -112,7 +112,7 @@ const OSMOSIS = `The pressure \\(\\Pi\\) follows from the concentration \\(c\\) 
   <p>Salt falls apart as \\(\\ce{NaCl -> Na+ + Cl-}\\), so \\(i = 2\\). Read
     <a href="${SITE_ADDRESS}/mod/page/view.php?id=107">How osmosis works</a> first, and write to
     <a href="&#109;ailto:&#116;eacher@varnholt.example">t&#101;acher@varnholt.example</a> if you are stuck.</p>
-  <p><video class="video-js" id="osmosis" controls data-setup-lazy='{"techOrder": ["youtube"],
+  <p><video class="video-js" controls data-setup-lazy='{"techOrder": ["youtube"],
     "sources": [{"type": "video/youtube", "src": "https://www.youtube.com/watch?v=osmosis1234"}]}'></video>`;
 
 const TALKS: Record<number, Talk[]> = {

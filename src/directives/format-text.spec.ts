@@ -123,6 +123,18 @@ describe('a formatted text', () => {
     expect(handleHtml).toHaveBeenCalledOnce();
   });
 
+  it('goes on playing when the site sends it again with new ids for its videos', async () => {
+    const write = (id: number, title: string) =>
+      `<p>${title}</p><video controls id="video_${id}" src="${PIXEL}"></video>`;
+    await show({ text: write(1, 'Knots') });
+    const playing = element.querySelector('video');
+    await show({ text: write(2, 'Knots') });
+    expect(element.querySelector('video')).toBe(playing);
+
+    await show({ text: write(3, 'More knots') });
+    expect(element.textContent).toContain('More knots');
+  });
+
   it('is shown unfiltered if its filters fail', async () => {
     getFiltersAndFormatText.mockRejectedValue(new Error('offline'));
     await show({ text: '<b>x</b>', contextLevel: 'course' });

@@ -45,6 +45,7 @@ const BUSY = 'audio, button, input, label, select, summary, textarea, video';
 const FILTERS_PATIENCE = 1000;
 /** Number of a text's characters that are used in the accessible name of its label. */
 const LABEL_LENGTH = 40;
+const MEDIA_ID = /(<(?:audio|video)\b[^>]*?) id="[^"]*"/g;
 const HAS_FIELDS = /<(?:input|select|textarea)\b/i;
 
 export interface CoreFormattedContents {
@@ -123,7 +124,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
   }
 
   ngOnChanges({ text, filter, contextLevel, contextInstanceId, byStudents }: SimpleChanges): void {
-    if (text || filter || contextLevel || contextInstanceId || byStudents) {
+    const isNew = text && (text.firstChange || !isSameText(text.previousValue, text.currentValue));
+    if (isNew || filter || contextLevel || contextInstanceId || byStudents) {
       this.hideShowMore();
       void this.formatAndRenderContents();
     }
@@ -423,6 +425,16 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
 
     return button;
   }
+}
+
+/**
+ * Whether a text is the one that is shown. Sites give its videos new ids each time they send it: if it was rendered again
+ * because of that, a film or an exercise in it would start anew while somebody is in the middle of it.
+ */
+function isSameText(...texts: unknown[]): boolean {
+  const [before, now] = texts.map(text => String(text ?? '').replace(MEDIA_ID, '$1'));
+
+  return before === now;
 }
 
 /** Reads an optional flag: undefined if it isn't set. */
