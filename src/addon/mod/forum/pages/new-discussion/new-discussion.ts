@@ -222,8 +222,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       readLatest(() => this.readChoice()),
     ]);
     if (!this.originalData) {
-      await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
       if (this.timeCreated) {
+        await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
         await this.fillFromDevice(this.timeCreated);
       } else {
         this.sites.getCurrentSite()!.needFunction(ADD_DISCUSSION);

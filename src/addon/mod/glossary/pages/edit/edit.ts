@@ -127,8 +127,8 @@ export class AddonModGlossaryEditPage implements OnInit {
     this.loaded = false;
     this.hasFailed = false;
     try {
-      await this.syncHold.begin(this.sync.getGlossarySyncId(this.glossary.id));
       if (this.waiting) {
+        await this.syncHold.begin(this.sync.getGlossarySyncId(this.glossary.id));
         await this.fillFromDevice(this.waiting);
       }
       this.originalData = { texts: this.describeTexts(), files: [...this.attachments] };

@@ -131,8 +131,10 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       const page = this.pageId && (await this.wikis.getPageContents(this.pageId, false, false, this.siteId));
       this.subwiki = page ? getSubwikiOf(page) : this.getAskedSubwiki();
       await this.retrieveModuleInfo();
-      const { id, wikiid, userid, groupid } = this.subwiki;
-      await this.syncHold.begin(this.sync.getSubwikiBlockId(id, wikiid, userid, groupid)!);
+      if (!page && this.pageTitle) {
+        const { id, wikiid, userid, groupid } = this.subwiki;
+        await this.syncHold.begin(this.sync.getSubwikiBlockId(id, wikiid, userid, groupid)!);
+      }
       if (page) {
         this.pageTitle = page.title;
         await this.openPage(page.id);
