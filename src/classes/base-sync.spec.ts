@@ -101,24 +101,6 @@ it('a page only waits for a synchronisation that has started to send', async () 
   await Promise.all([sending, opening]);
 });
 
-it('work that a page has blocked is sent soon after that page has closed', async () => {
-  const blocks = base['syncProvider'];
-  let end!: () => void;
-  const isBlocked = vi.fn(() => true);
-  Object.assign(blocks, {
-    isBlocked,
-    whenUnblocked: (...values: [unknown, unknown, unknown, () => void]) => (end = values[3]),
-  });
-  const send = vi.fn(async () => ({ warnings: [] }));
-  await expect(base['syncOnce'](1, 'a', send, { component: 'Quiz', name: 'Quiz' })).rejects.toBe(
-    'core.errorsyncblocked',
-  );
-  expect(send).not.toHaveBeenCalled();
-  isBlocked.mockReturnValue(false);
-  end();
-  await vi.waitUntil(() => send.mock.calls.length);
-});
-
 describe('a function that synchronises all sites', () => {
   const run = (siteId?: string) => base.syncOnSites('all', (id, force) => [id, force], [true], siteId);
 

@@ -65,8 +65,8 @@ export class CoreSyncBaseProvider {
 
   /**
    * Leaves an item to a page that has blocked it. Cancels a synchronisation that hasn't sent anything yet, since it could
-   * take a minute on a dead line; it starts again when the page has closed. Resolves when no other one is running. Never
-   * rejects.
+   * take a minute on a dead line; `CoreUnsentWork` starts it again when the page has closed. Resolves when no other one is
+   * running. Never rejects.
    */
   async leaveToScreen(id: string | number, siteId?: string): Promise<void> {
     const sync = this.getOngoingSync(id, siteId);
@@ -82,23 +82,21 @@ export class CoreSyncBaseProvider {
    *
    * @param send Can be cancelled until it calls `forbidCancelling` on its start. A function that doesn't use the start is
    * waited for.
-   * @param block The component by which pages block the item, its name for the user, and how to send the work after the
-   * page has closed. By default, this method is called again.
+   * @param block The component by which pages block the item, and its name for the user.
    */
   protected syncOnce<T extends { warnings: string[] }>(
     id: string | number,
     siteId: string,
     send: (start: CoreSyncStart) => Promise<T>,
-    block?: { component: string; name: string; sendLater?: () => Promise<unknown> },
+    block?: { component: string; name: string },
   ): Promise<T> {
     const ongoing = this.getOngoingSync<T>(id, siteId);
     if (ongoing) {
       return ongoing;
     }
     const start = new CoreSyncStart();
-    const isKeptBack = !!block && this.syncProvider.isBlocked(block.component, id, siteId);
     const run = async (): Promise<T> => {
-      if (isKeptBack) {
+      if (block && this.syncProvider.isBlocked(block.component, id, siteId)) {
         throw this.translate.instant('core.errorsyncblocked', { $a: block.name });
       }
       const result = await send(start);
@@ -110,14 +108,6 @@ export class CoreSyncBaseProvider {
 
     const sync = run();
     this.starts.set(sync, start);
-    const goOn = (): void => {
-      if (block && (isKeptBack || start.isUnfinished)) {
-        const sendLater = block.sendLater ?? (() => this.syncOnce(id, siteId, send, block));
-        const again = (): unknown => sendLater().catch(() => undefined);
-        this.syncProvider.whenUnblocked(block.component, id, siteId, again);
-      }
-    };
-    sync.then(goOn, goOn);
 
     return this.addOngoingSync(id, sync, siteId);
   }

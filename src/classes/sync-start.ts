@@ -2,19 +2,10 @@ import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 
 /** The beginning of a synchronisation. A page that works on the same item can cancel it until something is sent. */
 export class CoreSyncStart {
+  /** Whether a page is waiting for the end of the synchronisation. Then leave out work that can wait: it is sent later. */
+  isAwaited = false;
   private readonly stop = new AbortController();
   private hasChanged = false;
-  private isAwaited = false;
-  private isCut = false;
-
-  get isCancelled(): boolean {
-    return this.stop.signal.aborted;
-  }
-
-  /** Whether some work was left for later, because a page wanted to start. */
-  get isUnfinished(): boolean {
-    return this.isCancelled || this.isCut;
-  }
 
   /** Cancels the synchronisation. If something was already sent, only work that can wait is left out. */
   cancel(): void {
@@ -23,16 +14,6 @@ export class CoreSyncStart {
       // Without a message, because the user has only opened a page that works on the item.
       this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
     }
-  }
-
-  /**
-   * Call it before work that can wait. Returns true if a page is waiting for the synchronisation: then leave out that work,
-   * which is sent later.
-   */
-  stopIfAwaited(): boolean {
-    this.isCut ||= this.isAwaited;
-
-    return this.isCut;
   }
 
   /** Call it before anything changes, on the site or on the device. Throws if the synchronisation was already cancelled. */

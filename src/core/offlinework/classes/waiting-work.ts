@@ -180,7 +180,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
           break;
         }
       }
-      if (result.updated && start.stopIfAwaited()) {
+      if (result.updated && start.isAwaited) {
         // A page is waiting to start its own work. The rest is sent later.
         break;
       }
@@ -426,7 +426,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     let isHeard: boolean | undefined = true;
     const canGo = async (row: Row): Promise<boolean> =>
       !stuck.some(earlier => this.needs(row, earlier)) &&
-      !(this.kind.steps?.needs && start?.stopIfAwaited()) &&
+      !(this.kind.steps?.needs && start?.isAwaited) &&
       // If the connection is broken without an error, every step would wait for its own timeout.
       (isHeard ??= await promiseWorks(this.askSite(siteId)));
     for (const step of steps) {

@@ -459,8 +459,6 @@ it('opening a student waits only for the grade that is being sent, and not for o
   TestBed.inject(CoreSyncProvider).blockOperation(...screen);
   await sync.leaveToScreen(TALK.id, siteId);
   expect(await countWaiting()).toBe(2);
-  TestBed.inject(CoreSyncProvider).unblockOperation(...screen);
-  await vi.waitUntil(async () => !(await countWaiting()), 10_000);
 });
 
 it('saving a grade sends only this one, and doesn’t wait for older ones of other students', async () => {

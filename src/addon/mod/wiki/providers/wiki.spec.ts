@@ -124,7 +124,7 @@ describe('a new page of a wiki', () => {
     expect(await read()).toEqual([]);
 
     blocks.unblockOperation(AddonModWikiProvider.COMPONENT, ...form);
-    await vi.waitUntil(async () => (await read()).length);
+    await synchronize();
     expect(await read()).toEqual(['One']);
   });
 

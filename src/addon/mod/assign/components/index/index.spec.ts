@@ -34,5 +34,6 @@ it('the assignment shows that grades were sent after another page had kept them 
   expect(view.hasOffline).toBe(true);
 
   hold.end();
+  await TestBed.inject(AddonModAssignSyncProvider).syncAll(undefined, true);
   await vi.waitUntil(() => !view.hasOffline, 10_000);
 });
