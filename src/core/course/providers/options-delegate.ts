@@ -150,7 +150,10 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     admOptions?: CoreCourseAdminOrNavOptions,
   ): Promise<CoreCourseOptionsHandler[]> {
     const entry = this.entries.get(courseId);
-    if (entry && entry.access.type === accessData.type && !(refresh && entry.isLoaded)) {
+    // If the site couldn't be reached, its options are missing, and with them some tabs.
+    const isIncomplete = !entry?.navOptions && this.courses.canGetAdminAndNavOptions();
+    const isOutdated = entry?.isLoaded && (refresh || isIncomplete);
+    if (entry && entry.access.type === accessData.type && !isOutdated) {
       return entry.handlers;
     }
 
