@@ -4,6 +4,7 @@ import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-draft
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import {
   getChangedOutcomes,
   getGradeEdits,
@@ -16,8 +17,9 @@ import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignGradingReader } from './grading-reader';
 import { AddonModAssignHelperProvider } from './helper';
-import { findAttempt, isHandedInSince, isOtherTeam } from './rules';
+import { findAttempt, isHandedInSince, isOtherTeam, readPoints } from './rules';
 import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from './views';
+import { addListedGrade } from './work-place';
 
 /** A form for a grade, with its assignment and submission. */
 export interface AddonModAssignGraded {
@@ -197,15 +199,30 @@ export class AddonModAssignGradeSaver {
     { assign, submission, grading }: AddonModAssignGraded,
     siteId: string,
   ): Promise<boolean> {
-    const { attemptNumber, siteSubmitted, grade } = grading;
+    const { attemptNumber, siteSubmitted, grade, originalGrades } = grading;
+    const { userid } = submission;
     // Asks the site: the stored status may be older than the submission that the site has just complained about.
-    const status = await this.assigns.getSubmissionStatusToEdit(assign.id, submission.userid, siteId);
-    const { submission: work } = findAttempt(assign, status, attemptNumber);
+    const status = await this.assigns.getSubmissionStatusToEdit(assign.id, userid, siteId);
+    const grades = assign.markingworkflow
+      ? await this.assigns.getAssignmentGrades(assign.id, false, siteId).catch(ignoreRefusal)
+      : undefined;
+    const { submission: work, feedback } = findAttempt(
+      assign,
+      addListedGrade(assign, status, userid, grades),
+      attemptNumber,
+    );
+    const isOnlyComment = !grade.grade && !originalGrades.grade;
+    // With `applyToAll`, the empty field would delete the points of the whole team. They may differ, so show them first.
     const isOther =
-      isHandedInSince(work, siteSubmitted) || (grade.applyToAll && isOtherTeam(work, siteSubmitted));
+      isHandedInSince(work, siteSubmitted) ||
+      (grade.applyToAll && (isOnlyComment || isOtherTeam(work, siteSubmitted)));
     if (isOther) {
       // The grader is now told about the other submission, and then grades that one.
       grading.siteSubmitted = work?.timemodified ?? 0;
+    } else if (isOnlyComment) {
+      // Otherwise the empty field would delete the points that a colleague has given since.
+      Object.assign(grade, this.reader.showPoints(readPoints(feedback?.grade), grade.scale));
+      originalGrades.grade = grade.grade;
     }
 
     return isOther;

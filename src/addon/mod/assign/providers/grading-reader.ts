@@ -127,8 +127,7 @@ export class AddonModAssignGradingReader {
             scale,
           )
         : undefined,
-      grade: scale ? Math.max(0, points) : this.writePoints(points),
-      points,
+      ...this.showPoints(points, scale),
       disabled: !!own?.gradeislocked || !!own?.gradeisoverridden,
       lang,
       gradebookGrade: getGradebookGrade(own, scale),
@@ -188,6 +187,11 @@ export class AddonModAssignGradingReader {
       isFeedbackHidden: isHidden && !comment && !getWrittenText(waiting?.plugindata ?? {}),
       waitingInTeam,
     };
+  }
+
+  /** The fields of the form for a number of points, or for a position in a scale. */
+  showPoints(points: number, scale?: unknown): Pick<AddonModAssignGradeForm, 'grade' | 'points'> {
+    return { grade: scale ? Math.max(0, points) : this.writePoints(points), points };
   }
 
   /** Converts the entered grade for `submitGradingForm`. Rejects if it isn't a number, or not a valid grade. */

@@ -14,6 +14,7 @@ import { AddonModAssignFeedbackCommentsComponent } from '../../feedback/comments
 import { AddonModAssignFeedbackCommentsHandler, FEEDBACK_COMMENT } from '../../feedback/comments/handler';
 import { AddonModAssignFeedbackModule } from '../../feedback/feedback.module';
 import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
 import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
 import { AddonModAssignSyncProvider } from '../../providers/sync';
 import { SAVE_GRADE, SAVE_SUBMISSION } from '../../site-functions';
@@ -23,8 +24,11 @@ import { AddonModAssignSubmissionComponent } from './submission';
 const BIOLOGY = 2;
 const DRAWINGS = 131;
 const LABORATORY_REPORT = 101;
+const TEAMS = 132;
+const WITHOUT_NAMES = 136;
 const DENIZ = 3;
 const ELIF = 5;
+const MAREN = 4;
 const DAY = 24 * 3600;
 const GRADED = {
   assignmentid: 4101,
@@ -221,6 +225,42 @@ it('a comment that is written while the page loads again is shown, and doesn’t
   const ask = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockRejectedValue('No');
   await expect(submission.submitGrade()).rejects.toBe('No');
   expect(ask).toHaveBeenCalledWith({ key: 'addon.mod_assign.confirmreplacegrade' });
+});
+
+it.each([
+  ['', DRAWINGS],
+  [' and not released', WITHOUT_NAMES],
+])('a comment without points leaves those that a colleague has given since%s', async (_case, moduleId) => {
+  await logIn('teacher', server);
+  const { componentInstance: submission } = await open(moduleId, ELIF);
+  const assignmentid = 4000 + moduleId;
+  const comment = { text: '<p>Well observed.</p>', format: 1 };
+  const plugin = submission.grading!.feedback!.plugins!.find(({ type }) => type === 'comments')!;
+  await TestBed.inject(AddonModAssignFeedbackDelegate).saveFeedbackDraft(assignmentid, ELIF, plugin, comment);
+  const meanwhile = [{ by: 'kemal', calls: SAVE_GRADE, with: { ...GRADED, assignmentid } }];
+  await server.control({ clockAhead: 60, meanwhile });
+  const ask = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockResolvedValue(undefined);
+  await submission.submitGrade();
+  expect(ask).toHaveBeenCalledWith({ key: 'addon.mod_assign.confirmreplacegrade' });
+
+  const grades = await TestBed.inject(AddonModAssignProvider).getAssignmentGrades(assignmentid, true);
+  const given = grades.find(({ userid }) => userid === ELIF)!;
+  expect([Number(given.grade), given.grader]).toEqual([9, MAREN]);
+});
+
+it('a change without points leaves those that a colleague has given to a whole team since', async () => {
+  await logIn('teacher', server);
+  const { componentInstance: submission } = await open(TEAMS, ELIF);
+  submission.grading!.grade.addAttempt = true;
+  const params = { ...GRADED, assignmentid: 4000 + TEAMS, applytoall: 1 };
+  await server.control({ clockAhead: 60, meanwhile: [{ by: 'kemal', calls: SAVE_GRADE, with: params }] });
+  vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockResolvedValue(undefined);
+  await expect(submission.submitGrade()).rejects.toMatchObject({ errorcode: CORE_WORK_OUTDATED });
+
+  await vi.waitUntil(() => submission.grading!.grade.grade === '9', 10_000);
+  await submission.submitGrade();
+  const grades = await TestBed.inject(AddonModAssignProvider).getAssignmentGrades(4000 + TEAMS, true);
+  expect(new Set(grades.map(({ grade }) => Number(grade)))).toEqual(new Set([9]));
 });
 
 it('an unsent grade is sent while its page stays open, but not while the grader changes it', async () => {
