@@ -24,9 +24,6 @@ export class CoreLoginChangePasswordPage implements OnInit {
   protected readonly site = inject(CoreSitesProvider).getCurrentSite();
   protected logoUrl?: string;
 
-  /** Whether the user has opened the site and may return with a new password. */
-  siteVisited = false;
-
   async ngOnInit(): Promise<void> {
     this.logoUrl = this.loginHelper.getLogoUrl(await this.site?.getPublicConfig().catch(() => undefined));
   }
@@ -34,7 +31,6 @@ export class CoreLoginChangePasswordPage implements OnInit {
   async openChangePasswordPage(): Promise<void> {
     const site = await this.sites.getSite(this.siteId);
     await site.openInAppWithAutoLogin(site.getURL() + PASSWORD_PAGE);
-    this.siteVisited = true;
   }
 
   /** If the password wasn't changed, the site reports that in its next answer, which opens this page again. */
