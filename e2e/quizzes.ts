@@ -7,6 +7,8 @@ import { expect } from './fixtures';
 export const BIOLOGY = 'Biology: the living cell';
 /** The course module of "Exam: the cell". */
 export const EXAM = 119;
+/** The course module of "Every kind of question", which is answered on the device. */
+export const EVERY_QUESTION = 118;
 
 /** The card of a question, by its slot in the attempt. */
 export function question(page: Page, slot: number): Locator {

@@ -616,11 +616,15 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       await this.autoSave.save(...this.played);
     }
     if (this.offline && this.attempt && this.canReturn && this.app.isOnline()) {
-      const [quiz, attempt, preflightData, , siteId] = this.played;
-      await this.deviceAnswers
-        .saveOnSite(quiz, attempt, preflightData, siteId)
-        .catch(error => this.logger.warn('The answers are only on the device', error));
+      await this.saveOnSite().catch(error => this.logger.warn('The answers are only on the device', error));
     }
+  }
+
+  /** Saves answers that are stored on the device. */
+  private saveOnSite(): Promise<void> {
+    const [quiz, attempt, preflightData, , siteId] = this.played;
+
+    return this.deviceAnswers.saveOnSite(quiz, attempt, preflightData, siteId);
   }
 
   /** Stores only the new answers of the page on the device. */
@@ -703,13 +707,13 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
   /** Rejects if the device is offline. */
   private async noteTime(clock: CoreSiteClock, isLate: boolean): Promise<void> {
-    // Any request for the attempt may make the site end it, which would then refuse all answers that are still on the
-    // device.
-    if (!this.canReturn || !this.app.isOnline() || (this.offline && isLate)) {
+    if (!this.canReturn || !this.app.isOnline() || (!(await this.saveNew()) && isLate)) {
       return;
     }
-    if (!(await this.saveNew()) && isLate) {
-      return;
+    if (this.offline && isLate) {
+      // Any request for the attempt may make the site end it, which would then refuse all answers that are only on the
+      // device.
+      await this.saveOnSite();
     }
     const asked = performance.now();
     const now = await this.quizzes.readSiteTime(this.attempt!, this.preflightData, this.siteId);
