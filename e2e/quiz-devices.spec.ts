@@ -83,7 +83,7 @@ const STEPS = {
   },
   /** Both devices are told that the site has ended the attempt. */
   'runs out of time': async device => {
-    await expect(device.page.getByText('It was submitted with the answers')).toBeVisible({ timeout: 90_000 });
+    await expect(device.page.getByText('This attempt has ended')).toBeVisible({ timeout: 90_000 });
     await device.page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).last().click();
   },
 } satisfies Record<string, (device: Device) => Promise<unknown>>;

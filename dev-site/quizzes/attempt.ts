@@ -15,7 +15,7 @@ export interface SchoolAttempt {
   timeStart: number;
   /** Unix seconds; 0 while the attempt is open. */
   timeFinish: number;
-  /** When the user last sent something, in Unix seconds. */
+  /** When the user last sent something, or the site ended it, in Unix seconds. */
   timeModified: number;
   /** The first one has the slot 1. */
   questions: AttemptQuestion[];

@@ -114,6 +114,7 @@ export function isTooLate(state: SiteState, attempt: SchoolAttempt): boolean {
 
 export function endTime(state: SiteState, attempt: SchoolAttempt): void {
   const { overdue } = makeQuiz(attempt.cmid);
+  attempt.timeModified = state.now();
   if (overdue === 'graceperiod') {
     attempt.state = 'overdue';
   } else {

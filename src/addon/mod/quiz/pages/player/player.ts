@@ -752,8 +752,10 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.told = { page: this.questions, error };
     const state = isWebServiceError(error) && !this.offline ? await this.readState() : undefined;
     if (state && state !== this.attempt!.state) {
+      // The site may have ended the attempt right after the last answers were saved.
+      const isSaved = !this.hasNewAnswers();
       await this.leave();
-      await this.tellEnd(false, undefined, state);
+      await this.tellEnd(isSaved, undefined, state);
     } else {
       this.teller.tellFailure(error);
     }
