@@ -170,11 +170,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
   }
 
   private async findQuiz(id: number, course: number, siteId: string): Promise<AddonModQuizQuizData> {
-    const find = (ignoreCache: boolean): Promise<AddonModQuizQuizData> =>
-      this.quizzes.getQuizById(course, id, false, ignoreCache, siteId);
     try {
-      // The stored list may be from a time when the quiz was hidden.
-      return await find(false).catch(error => (error ? Promise.reject(error) : find(true)));
+      return await this.quizzes.getQuizById(course, id, false, false, siteId);
     } catch (error) {
       if (error) {
         throw error;
