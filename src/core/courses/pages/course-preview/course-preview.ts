@@ -2,7 +2,6 @@ import { Component, OnDestroy, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslateService } from '@ngx-translate/core';
 import { FRESH } from '@classes/site/presets';
 import { readBeforeNo, readNow } from '@classes/site/reading';
 import { CoreFileComponent } from '@components/file/file';
@@ -71,7 +70,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   private readonly navigator = inject(CoreNavigator);
   private readonly options = inject(CoreCourseOptionsDelegate);
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  private readonly translate = inject(TranslateService);
   private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
 
   readonly downloadCourseEnabled = !this.coursesProvider.isDownloadCourseDisabledInSite();

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreModalRef } from '@providers/navigator';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConfigConstants } from '../../../../configconstants';
 
@@ -14,7 +13,6 @@ import { CoreConfigConstants } from '../../../../configconstants';
   imports: [PAGE_PARTS, CoreModalHeaderComponent],
 })
 export class CoreLoginSiteHelpPage {
-  private readonly modal = inject(CoreModalRef);
   private readonly translate = inject(TranslateService);
 
   readonly urlImageHtml = '<img src="assets/img/login/faq_url.png" alt="" role="presentation">';

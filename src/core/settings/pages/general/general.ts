@@ -8,7 +8,6 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { CoreConstants } from '@constants';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
@@ -26,7 +25,6 @@ import { CoreColorScheme, CoreSettingsHelper } from '../../providers/helper';
   imports: [PAGE_PARTS, FormsModule, IonSegment, IonSegmentButton, IonSelect, IonSelectOption, IonToggle],
 })
 export class CoreSettingsGeneralPage implements OnInit {
-  private readonly app = inject(CoreAppProvider);
   private readonly config = inject(CoreConfigProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly lang = inject(CoreLangProvider);

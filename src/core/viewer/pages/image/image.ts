@@ -2,7 +2,7 @@ import { ChangeDetectorRef, Component, ViewChild, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 
 /** One picture on a separate page. A tap shows it at its original size, another tap fits it to the screen again. */
 @Component({
@@ -13,7 +13,6 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 })
 export class CoreViewerImagePage {
   private readonly params = inject(CoreNavParams);
-  private readonly modal = inject(CoreModalRef, { optional: true });
 
   readonly title: string = this.params.get('title');
   /** The address of the picture. */

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
 
 /** A whole text on a separate page, with its files. */
@@ -13,7 +13,6 @@ import type { CoreWSFile } from '@providers/ws';
 })
 export class CoreViewerTextPage {
   private readonly params = inject(CoreNavParams);
-  private readonly modal = inject(CoreModalRef, { optional: true });
 
   readonly title: string = this.params.get('title');
   readonly content: string = this.params.get('content');

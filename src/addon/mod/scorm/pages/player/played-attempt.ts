@@ -26,7 +26,7 @@ export class AddonModScormPlayedAttempt {
     private readonly scorms: AddonModScormProvider,
     private readonly scorm: AddonModScormRecord,
     private readonly play: AddonModScormPlay,
-    private readonly siteId: string,
+    siteId: string,
   ) {
     const { attempt, userData, mode, session, isFinished } = play;
     this.runtime = new AddonModScormDataModel12(
