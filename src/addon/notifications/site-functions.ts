@@ -40,7 +40,7 @@ export interface AddonNotificationsSiteNotification {
   /** The page that it refers to. */
   contexturl?: string | null;
   /** JSON. */
-  customdata?: string;
+  customdata?: string | null;
   iconurl?: string;
   timecreated: number;
   /** Null or undefined if it is unread. */
