@@ -130,6 +130,7 @@ function describeField(
   }
   switch (field.type) {
     case 'text':
+    case 'number':
       return escapeHTML(field.value);
     case 'radio':
     case 'checkbox':
