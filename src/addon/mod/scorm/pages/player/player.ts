@@ -8,6 +8,7 @@ import { CoreNoticeComponent } from '@components/notice/notice';
 import { PAGE_PARTS } from '@components/page-parts';
 import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
 import { CoreDeviceNetwork } from '@device/devices/network';
+import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreNavParams, CoreNavigator } from '@providers/navigator';
@@ -46,6 +47,7 @@ const PATIENCE = 3000;
   imports: [
     AddonModScormStageComponent,
     CoreNavigationBarComponent,
+    CoreNoTagsPipe,
     CoreNoticeComponent,
     IonSpinner,
     PAGE_PARTS,
