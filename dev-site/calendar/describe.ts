@@ -4,7 +4,7 @@ import type {
   AddonCalendarWeekDayRecord,
 } from '../../src/addon/calendar/site-functions';
 import type { UserCallContext } from '../call';
-import { escape, escapeName } from '../escape';
+import { escape } from '../escape';
 import { embedFiles } from '../filters';
 import { getPreference } from '../functions/people';
 import { CATEGORIES } from '../school/courses';
@@ -37,7 +37,7 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
       : `${root}/calendar/view.php?view=day&time=${timestart}`,
     ...(module && { modulename: module.modname }),
     ...(category && { categoryid: category.id, category: { id: category.id, name: category.name } }),
-    ...(course && { course: { id: course.id, fullname: escapeName(course.fullname) } }),
+    ...(course && { course: { id: course.id, fullname: course.fullname } }),
     ...(groupId && { groupid: groupId, groupname: course?.groups.find(one => one.id === groupId)?.name }),
     ...(repeatid && {
       repeatid,

@@ -143,7 +143,7 @@ export function describeCourse(course: SchoolCourse, { state, root }: CallContex
   return {
     id,
     shortname,
-    fullname: escapeName(fullname),
+    fullname,
     displayname: fullname,
     summary,
     overviewfiles: picture ? [state.files.describe(`/${id}/course/overviewfiles/${picture}`, root)] : [],

@@ -11,7 +11,6 @@ import { GET_COURSE_BLOCKS } from '../../src/core/course/site-functions';
 import { GET_DASHBOARD_BLOCKS } from '../../src/core/courses/site-functions';
 import { CalendarEvent, listEvents } from '../calendar/events';
 import { UserCallContext, UserFunctions } from '../call';
-import { escapeName } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { getPlugins } from './plugins';
 
@@ -130,7 +129,7 @@ function describeEvent(
     timesort: timestart,
     modulename: modname,
     coursemodule: cmid,
-    course: { id: course.id, fullnamedisplay: escapeName(course.fullname) },
+    course: { id: course.id, fullnamedisplay: course.fullname },
     action: { name: ACTIONS[modname], url, actionable: true, itemcount: 1, showitemcount: false },
   };
 }

@@ -15,7 +15,6 @@ import {
   GET_USER_GROUPS_IN_COURSE,
 } from './site-functions';
 import { CoreSitesProvider } from './sites';
-import { readWords } from './utils/text/html';
 
 export type { CoreGroup } from './site-functions';
 
@@ -73,7 +72,7 @@ export class CoreGroupsProvider {
       throw null;
     }
 
-    return { ...answer, groups: answer.groups.map(withPlainName) };
+    return answer;
   }
 
   /** Like `getActivityAllowedGroups`, but without groups if the activity doesn't use them. */
@@ -165,7 +164,7 @@ export class CoreGroupsProvider {
       getPreSets(this.getUserGroupsInCourseCacheKey(courseId, params.userid), ignoreCache),
     );
 
-    return groups.map(withPlainName);
+    return groups;
   }
 
   async invalidateActivityAllowedGroups(cmId: number, userId?: number, siteId?: string): Promise<void> {
@@ -219,9 +218,4 @@ function getPreSets(cacheKey: string, ignoreCache?: boolean): CoreSiteRequestPre
     updateFrequency: CoreSite.FREQUENCY_RARELY,
     ...(ignoreCache && FRESH),
   };
-}
-
-/** Sites send names as HTML, but selects show plain text. */
-function withPlainName(group: CoreGroup): CoreGroup {
-  return { ...group, name: readWords(group.name) };
 }

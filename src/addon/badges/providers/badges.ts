@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import { GET_NAVIGATION_OPTIONS } from '@core/courses/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
-import { decodeNames } from '@providers/utils/text/fields';
 import {
   AddonBadgesAnswer,
   AddonBadgesBadgeRecord,
@@ -38,7 +37,7 @@ export class AddonBadgesProvider {
       ...preSets,
     });
 
-    return decodeNames(badges);
+    return badges;
   }
 
   async invalidateUserBadges(courseId: number, userId: number, siteId?: string): Promise<void> {

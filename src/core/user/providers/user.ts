@@ -6,7 +6,6 @@ import { CoreWaitingWork } from '@core/offlinework/classes/waiting-work';
 import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
-import { decodeNames } from '@providers/utils/text/fields';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   CoreUserParticipant,
@@ -426,6 +425,6 @@ export class CoreUserProvider {
       throw undefined;
     }
 
-    return decodeNames(user, ['description', 'value']);
+    return user;
   }
 }

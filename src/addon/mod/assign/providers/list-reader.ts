@@ -4,7 +4,6 @@ import { CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { compareTexts } from '@providers/lang/lists';
 import { CoreSiteClocks } from '@providers/site-clocks';
 import { CoreSitesProvider } from '@providers/sites';
-import { readWords } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import {
   AddonModAssignAssignmentRecord,
@@ -159,7 +158,7 @@ export class AddonModAssignListReader {
       blindid: isHidden ? numbers.get(id) : undefined,
       userfullname: isHidden ? undefined : fullname,
       userprofileimageurl: isHidden ? undefined : profileimageurl,
-      groupname: readWords(groupname) || undefined,
+      groupname,
       noGroups: !!assign.teamsubmission && !groupid && !groups?.length,
       manyGroups: !!assign.teamsubmission && !groupid && (groups?.length ?? 0) > 1,
       status: state,

@@ -13,7 +13,6 @@ import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delega
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
-import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
@@ -38,7 +37,6 @@ import { CoreCoursesPayment } from './payment';
     CoreExternalContentDirective,
     CoreFileComponent,
     CoreFormatDatePipe,
-    CoreNoTagsPipe,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonIcon,

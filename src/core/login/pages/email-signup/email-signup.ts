@@ -22,7 +22,6 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { decodeNames } from '@providers/utils/text/fields';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSAjaxError, CoreWSProvider } from '@providers/ws';
 import { CoreLoginPasswordFieldComponent } from '../../components/password-field/password-field';
@@ -261,7 +260,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.authInstructions = config.authinstructions;
       this.supportName = config.supportname;
       this.supportEmail = config.supportemail;
-      this.treatSettings(decodeNames(settings, ['defaultdata', 'param1']));
+      this.treatSettings(settings);
     } catch (error) {
       // After a failed refresh, the form stays with the typed values.
       this.tellLoadFailure(error, 'core.errorloadingcontent');
