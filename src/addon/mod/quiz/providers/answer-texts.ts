@@ -130,7 +130,6 @@ function describeField(
   }
   switch (field.type) {
     case 'text':
-    case 'number':
       return escapeHTML(field.value);
     case 'radio':
     case 'checkbox':
