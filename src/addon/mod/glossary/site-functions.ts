@@ -123,7 +123,6 @@ export interface AddonModGlossaryCategoriesParams {
 
 export interface AddonModGlossaryCategory {
   id: number;
-  /** HTML. */
   name: CorePlainText;
 }
 
