@@ -62,6 +62,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   /** The initial answers of the question, by field name. */
   protected given: [name: string, value: string][] = [];
   protected hasFeedback = false;
+  protected hasComment = false;
 
   private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
   private readonly changeDetector = inject(ChangeDetectorRef);
@@ -118,6 +119,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
     helper.extractQuestionFeedback(question);
     this.hasFeedback = hasContent(question.feedbackHtml);
     helper.extractQuestionComment(question);
+    this.hasComment = hasContent(question.commentHtml);
     question.validationError = helper.getValidationErrorFromHtml(question.html);
     this.componentClass = await this.delegate.getComponentForQuestion(this.injector, question);
     this.data = {
