@@ -229,10 +229,10 @@ function describeStatus(
   }
   const attempts = assignment.submissions.get(getOwner(assignment, userId)) ?? [];
   const given = getLastGrade(assignment, userId);
+  const { markingworkflow, blindmarking, revealidentities } = assignment.settings;
   // Until the grade is released, it is only in the list of grades, for graders too.
-  const isShown =
-    (given || getOverriddenGrade(context.state, userId, assignment.module.cmid)) &&
-    (!assignment.settings.markingworkflow || given?.state === 'released');
+  const isReleased = markingworkflow ? given?.state === 'released' : !blindmarking || revealidentities;
+  const isShown = isReleased && (given || getOverriddenGrade(context.state, userId, assignment.module.cmid));
 
   return {
     ...(isGrading &&

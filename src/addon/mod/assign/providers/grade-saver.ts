@@ -17,7 +17,7 @@ import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignGradingReader } from './grading-reader';
 import { AddonModAssignHelperProvider } from './helper';
-import { findAttempt, isHandedInSince, isOtherTeam, readPoints } from './rules';
+import { findAttempt, isHandedInSince, isOtherTeam, mayHideGrades, readPoints } from './rules';
 import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from './views';
 import { addListedGrade } from './work-place';
 
@@ -203,7 +203,7 @@ export class AddonModAssignGradeSaver {
     const { userid } = submission;
     // Asks the site: the stored status may be older than the submission that the site has just complained about.
     const status = await this.assigns.getSubmissionStatusToEdit(assign.id, userid, siteId);
-    const grades = assign.markingworkflow
+    const grades = mayHideGrades(assign)
       ? await this.assigns.getAssignmentGrades(assign.id, false, siteId).catch(ignoreRefusal)
       : undefined;
     const { submission: work, feedback } = findAttempt(

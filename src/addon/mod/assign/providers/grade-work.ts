@@ -37,6 +37,7 @@ import {
   isHandedInSince,
   isOtherTeam,
   isSameAttempt,
+  mayHideGrades,
   readPoints,
 } from './rules';
 import {
@@ -309,7 +310,7 @@ export class AddonModAssignGradeWork {
     const assign = await this.findAssignment(row, siteId);
     const [status, grades] = await Promise.all([
       this.assigns.getSubmissionStatus(assignid, userid, 0, false, false, siteId),
-      assign.markingworkflow || assign.teamsubmission
+      mayHideGrades(assign) || assign.teamsubmission
         ? this.assigns.getAssignmentGrades(assignid, false, siteId).catch(ignoreRefusal)
         : undefined,
       this.gradebook.getGradeItems(courseid, userid, undefined, siteId).catch(ignoreRefusal),
@@ -338,7 +339,7 @@ export class AddonModAssignGradeWork {
       this.course.getModuleBasicGradeInfo(cmid, siteId).catch(ignoreRefusal),
       // Some graders may not see the gradebook.
       this.gradebook.getGradeItems(courseid, userid, undefined, siteId).catch(ignoreRefusal),
-      markingworkflow || applytoall
+      mayHideGrades(assign) || applytoall
         ? this.assigns.getAssignmentGrades(assignid, false, siteId).catch(ignoreRefusal)
         : undefined,
       markingworkflow && applytoall ? this.assigns.getSubmissions(assignid, false, siteId) : [],

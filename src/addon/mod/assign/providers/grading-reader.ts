@@ -31,6 +31,7 @@ import {
   getSelectedScaleId,
   getSubmissionGradingStatusTranslationId,
   isSameAttempt,
+  mayHideGrades,
   readPoints,
 } from './rules';
 import type {
@@ -75,7 +76,7 @@ export class AddonModAssignGradingReader {
       this.getItems(courseId, moduleId, userId, isGrading, siteId),
       isGrading ? this.offline.getAssignSubmissionsGrade(id, siteId) : [],
       this.lang.getCurrentLanguage(),
-      isGrading && (assign.markingworkflow || assign.teamsubmission)
+      isGrading && (mayHideGrades(assign) || assign.teamsubmission)
         ? this.assigns.getAssignmentGrades(id, false, siteId).catch(() => undefined)
         : undefined,
       isGrading ? findTeam(this.helper, assign, userId, siteId).catch(() => undefined) : undefined,
@@ -91,7 +92,7 @@ export class AddonModAssignGradingReader {
     const waitingInTeam = allWaiting.filter(({ userid }) => others?.includes(userid));
     // If another teacher's grade is only in the list so far, its feedback is unknown.
     const isNews = given !== status.feedback && given?.grade?.grader !== site.getUserId();
-    const isHidden = isGrading && !!given && (isNews || (!!assign.markingworkflow && !given.plugins));
+    const isHidden = isGrading && !!given && (isNews || (mayHideGrades(assign) && !given.plugins));
     const place = { assignid: id, courseid: courseId, userid: userId };
     const sent = isHidden ? await getHiddenFeedback(site, place, given.gradeddate) : undefined;
     const comment: string | undefined = sent?.[FEEDBACK_COMMENT]?.text;

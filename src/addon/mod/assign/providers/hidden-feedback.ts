@@ -3,8 +3,8 @@ import type { AddonModAssignSavePluginData } from '../site-functions';
 import { AddonModAssignReads } from './reads';
 import type { AddonModAssignWorkPlace } from './work-place';
 
-// In a marking workflow, sites don't return feedback before it is released, not even to its author. So the device stores
-// the sent feedback, and the grader can continue editing it.
+// In a marking workflow, and for anonymous students, sites may return feedback only after its release, even to its author.
+// So the device stores the sent feedback, and the grader can continue editing it.
 
 interface HiddenFeedback {
   /** The time at which the site received the grade with it: Unix seconds. */
