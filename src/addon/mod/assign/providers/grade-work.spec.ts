@@ -331,7 +331,9 @@ it('without the grading settings there is no form, because it would have no poin
   expect((await open(DRAWINGS.cmid)).grading.canSaveGrades).toBe(false);
 });
 
-it('after a comment without a grade, the field for points is empty, and not 0', async () => {
+it.each([10, 0])('after a comment without a grade, out of %i points, there is no grade of 0', async grade => {
+  const settings = { gradeInfo: { grade } };
+  await server.control({ meanwhile: [{ module: DRAWINGS.cmid, gets: { settings } }] });
   await logIn('teacher', server);
   const word = { assignfeedbackcomments_editor: { text: '<p>Well drawn.</p>', format: 1 } };
   await assigns.submitGradingForm(DRAWINGS.id, DENIZ, BIOLOGY, -1, 0, false, '', false, {}, word, true);

@@ -275,12 +275,13 @@ export class AddonModAssignGradeWork {
         message: this.translate.instant('addon.mod_assign.gradeoutof', { $a: outOf }),
       };
     }
-    const isInPoints = Number(outOf) > 0;
+    // Sites may refuse -1 for no grade, unless there is a scale.
+    const hasScale = Number.isNaN(Number(outOf));
     const hasOutcomes = Object.keys(grading.outcomes).length > 0;
     await this.assigns.submitGradingFormOnline(
       grading.assignid,
       grading.userid,
-      isInPoints && grading.grade === NO_GRADE ? '' : grading.grade,
+      grading.grade === NO_GRADE && !hasScale ? '' : grading.grade,
       grading.attemptnumber,
       // The additional attempt may already exist.
       !!grading.addattempt && isLast,

@@ -60,6 +60,13 @@ export class AddonModAssignGradeComponent {
     return this.grading.grade.method === 'simple';
   }
 
+  /** Whether the grader enters points or chooses from a scale. Some assignments only have comments. */
+  protected get hasGradeField(): boolean {
+    const { grade, gradeInfo } = this.grading;
+
+    return this.isSimple && (!!grade.scale || gradeInfo.grade > 0);
+  }
+
   /** Whether another unsent grade, for the team or one of its members, must be sent first. */
   protected get needsConnection(): boolean {
     const { waitingInTeam, grade, originalGrades, hasOffline, canSaveGrades } = this.grading;
@@ -72,7 +79,7 @@ export class AddonModAssignGradeComponent {
 
   /** Graders see it beside the points, students if the feedback has no grade as text, such as that on an earlier attempt. */
   protected get showsGradebookGrade(): boolean {
-    return this.isSimple || !(this.view.isGrading || this.grading.feedback?.gradefordisplay);
+    return this.hasGradeField || !(this.view.isGrading || this.grading.feedback?.gradefordisplay);
   }
 
   protected get gradebookGrade(): string | number {
