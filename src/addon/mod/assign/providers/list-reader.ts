@@ -144,12 +144,12 @@ export class AddonModAssignListReader {
   ): AddonModAssignSubmissionRow {
     const submission = assign.teamsubmission ? byTeam.get(groupid ?? 0) : byUser.get(id);
     const state = submission?.status ?? (submitted ? SUBMISSION_STATUS_SUBMITTED : SUBMISSION_STATUS_NEW);
-    // For a team, the members' own submissions contain the grading state of each. After a submission on paper, there is
-    // only a grade.
+    // The submission of a team doesn't tell which of its members have a grade. Their own submissions do, if the site has
+    // them, and otherwise the list of grades. After a submission on paper, there is only a grade.
     const gradingstatus =
       byUser.get(id)?.gradingstatus ??
-      submission?.gradingstatus ??
-      (assign.markingworkflow ? undefined : getGradingStatus(grades.get(id), submission));
+      (assign.markingworkflow ? undefined : getGradingStatus(grades.get(id), submission)) ??
+      submission?.gradingstatus;
     const isUntouched = state === SUBMISSION_STATUS_NEW && !isGraded(gradingstatus);
     const isHidden = isBlind(assign);
 
