@@ -49,7 +49,6 @@ export interface AddonNotesGetParams {
   userid: number;
 }
 
-/** The newest notes come first. */
 export interface AddonNotesAnswer {
   personalnotes?: AddonNotesNoteData[];
   coursenotes?: AddonNotesNoteData[];

@@ -297,7 +297,10 @@ export class AddonNotesProvider {
       },
     );
 
-    return { personal: personalnotes ?? [], course: coursenotes ?? [], site: sitenotes ?? [] };
+    const sort = (notes?: AddonNotesNoteData[]): AddonNotesNoteData[] =>
+      [...(notes ?? [])].sort((a, b) => b.lastmodified - a.lastmodified);
+
+    return { personal: sort(personalnotes), course: sort(coursenotes), site: sort(sitenotes) };
   }
 
   private async readAll(...question: Parameters<typeof this.readNotes>): Promise<AddonNotesNoteData[]> {
