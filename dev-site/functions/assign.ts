@@ -242,7 +242,8 @@ function describeStatus(
     ...(assignment.course.students.includes(userId) && {
       lastattempt: describeAttempt(assignment, userId, context),
     }),
-    ...(isShown && { feedback: describeFeedback(assignment, userId, given, context) }),
+    // Some sites return an empty record in place of none.
+    feedback: isShown ? describeFeedback(assignment, userId, given, context) : { plugins: [] },
     previousattempts: attempts.slice(1).map(attempt => {
       const earlier = assignment.grades.get(userId)?.find(one => one.attempt === attempt.attempt);
 

@@ -7,6 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import {
   AddonModAssignAssignmentRecord,
   AddonModAssignAssignmentsParams,
+  AddonModAssignFeedbackRecord,
   AddonModAssignGradeRecord,
   AddonModAssignGradesAnswer,
   AddonModAssignParticipantRecord,
@@ -27,7 +28,7 @@ import {
   VIEW_GRADING_TABLE,
   VIEW_SUBMISSION_STATUS,
 } from '../site-functions';
-import { isGraded } from './rules';
+import { getSubmissionPluginText, isGraded } from './rules';
 
 const COMPONENT = 'zqaModAssign';
 
@@ -323,10 +324,12 @@ export abstract class AddonModAssignReads {
       ...(site.isVersionGreaterEqualThan('3.5') && { groupid: fixed.groupId }),
     };
 
-    return site.read(GET_SUBMISSION_STATUS, params, {
+    const status = await site.read<AddonModAssignSubmissionStatusRecord>(GET_SUBMISSION_STATUS, params, {
       cacheKey: this.getSubmissionStatusCacheKey(assignId, fixed.userId, fixed.groupId, fixed.isBlind),
       ...preSets,
     });
+
+    return status.feedback && isEmpty(status.feedback) ? { ...status, feedback: undefined } : status;
   }
 
   private async readAssignment<Answer>(
@@ -345,4 +348,12 @@ export abstract class AddonModAssignReads {
       ...(ignoreCache && FRESH),
     });
   }
+}
+
+/**
+ * Whether the site has returned an empty record in place of no feedback. Graders would have no field for a comment then,
+ * and students wouldn't see the feedback on their previous attempt.
+ */
+function isEmpty({ grade, gradeddate, plugins = [] }: AddonModAssignFeedbackRecord): boolean {
+  return !grade && !gradeddate && !plugins.some(plugin => getSubmissionPluginText(plugin));
 }
