@@ -85,7 +85,6 @@ export function describeDimension(
   index: number,
 ): AddonModWorkshopFormValue[] {
   const values = {
-    number: index + 1,
     dimensionid: index + 1,
     description,
     weight,

@@ -16,7 +16,9 @@ export function parseForm({
   dimenssionscount,
   dimensionsinfo,
 }: AddonModWorkshopFormAnswer): AddonModWorkshopAssessmentFormData {
-  return { fields: gather(fields), current: gather(current), dimenssionscount, dimensionsinfo };
+  const dimensions = gather(fields).map((dimension, index) => ({ number: String(index + 1), ...dimension }));
+
+  return { fields: dimensions, current: gather(current), dimenssionscount, dimensionsinfo };
 }
 
 /** Returns the form with unsent values. They are texts, like those from the site, so that a grade of 0 is kept. */
