@@ -75,7 +75,8 @@ test('a student submits, assesses, and reads feedback, also without a connection
     await page.getByRole('button', { name: /^Sections: / }).click();
     await page.locator('page-core-course-section-selector').getByText('Mitosis').click();
     await openActivity(page, 'Review a classmate’s drawing');
-    await workshop.getByRole('button', { name: 'A cell of a leaf' }).click();
+    // A tap on the badge also opens the row.
+    await workshop.getByText('Not assessed yet').click({ force: true });
     await expect(submission.getByText('Aspect 1', { exact: true })).toBeVisible();
     await expectAccessible(page);
     await context.setOffline(true);
