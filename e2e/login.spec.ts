@@ -253,6 +253,16 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
 });
 
+test('whose app is too old for the site can answer the question about it', async ({ page, site }) => {
+  await logIn(page, 'student');
+  await (await openMore(page)).getByText('Change or remove account').click();
+  site.control({ config: { tool_mobile_minimumversion: '99.0' } });
+  await page.getByText('Deniz Aydın').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await page.getByRole('button', { name: 'Add' }).click();
+});
+
 test('a site that requires a new password gets it before the app goes on', async ({
   page,
   context,

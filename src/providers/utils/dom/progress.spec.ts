@@ -35,3 +35,15 @@ it('a page takes taps as soon as its notice no longer covers it', async () => {
   await vi.waitUntil(() => !isCovered());
   expect(isBusy).toBe(false);
 });
+
+it('a notice waits while the work asks a question', async () => {
+  TestBed.configureTestingModule({ providers: [provideIonicAngular()] });
+  const question = document.body.appendChild(document.createElement('ion-alert'));
+  const notice = TestBed.inject(CoreProgressNotices).loading('Opening');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect(document.querySelector('ion-loading')).toBeNull();
+
+  question.remove();
+  await vi.waitUntil(() => document.querySelector('ion-loading'));
+  await notice.dismiss();
+});

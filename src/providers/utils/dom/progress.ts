@@ -30,7 +30,13 @@ export class CoreProgressNotices {
   loading(text: string): CoreLoadingHandle {
     let presented: Promise<HTMLIonLoadingElement> | undefined;
     let overlay: HTMLIonLoadingElement | undefined;
-    const timer = setTimeout(() => {
+    const show = (): void => {
+      if (document.querySelector('ion-alert')) {
+        // The work may wait for the answer to a question. The notice would take the focus from it.
+        timer = setTimeout(show, LOADING_DELAY);
+
+        return;
+      }
       presented = this.loadings
         .create({ message: new IonicSafeString(cleanHtml(text)) })
         .then(async created => {
@@ -44,7 +50,8 @@ export class CoreProgressNotices {
 
           return created;
         });
-    }, LOADING_DELAY);
+    };
+    let timer = setTimeout(show, LOADING_DELAY);
 
     return {
       dismiss: async () => {
