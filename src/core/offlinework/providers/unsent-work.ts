@@ -78,6 +78,13 @@ export class CoreUnsentWork {
     (await this.sites.getLoggedInSitesIds()).forEach(siteId => this.plan(siteId, delay));
   }
 
+  /** Whether an account has unsent work. See `UnsentKind`. */
+  async isWaiting(siteId: string, isKnown?: boolean): Promise<boolean> {
+    const answers = this.kinds.map(kind => kind.isWaiting(siteId, isKnown).catch(() => false));
+
+    return (await Promise.all(answers)).includes(true);
+  }
+
   /** @param pause Milliseconds between the next attempt and the one after it. */
   private plan(siteId: string, delay: number, pause = FIRST_PAUSE): void {
     clearTimeout(this.timers.get(siteId));
@@ -123,11 +130,5 @@ export class CoreUnsentWork {
       this.isWifiTold = true;
       this.domUtils.showToast('core.settings.cannotsyncwithoutwifi', true, NOTICE_DURATION, '', false);
     }
-  }
-
-  private async isWaiting(siteId: string, isKnown?: boolean): Promise<boolean> {
-    const answers = this.kinds.map(kind => kind.isWaiting(siteId, isKnown).catch(() => false));
-
-    return (await Promise.all(answers)).includes(true);
   }
 }
