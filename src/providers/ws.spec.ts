@@ -62,6 +62,13 @@ const invalidJson = (request: TestRequest) =>
   request.flush({ text: '<html>' }, { status: 500, statusText: 'Not readable' });
 const droppedLine = (request: TestRequest) => request.error(new ProgressEvent('error'));
 
+it('a refused login is an answer, also with an error status', async () => {
+  const refusal = { error: 'Wrong password', errorcode: 'invalidlogin' };
+  const login = ws.postForm(SITE, {});
+  http.expectOne(SITE).flush(refusal, { status: 401, statusText: 'Unauthorized' });
+  expect(await login).toEqual(refusal);
+});
+
 describe('a call with the token', () => {
   const call = (preSets = {}) =>
     outcome(ws.call('fn', { id: '5' }, { siteUrl: SITE, wsToken: 't', ...preSets }));
