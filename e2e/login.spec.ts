@@ -17,6 +17,7 @@ import {
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
+const NOT_AGREED = 'sitepolicynotagreed';
 
 test('a first login goes through after a wrong password', async ({ page }) => {
   await page.goto('/');
@@ -291,7 +292,7 @@ test('a site that requires a new password gets it before the app goes on', async
 test('the user has to agree to a site policy, or to leave the site', async ({ page, site }) => {
   await logIn(page, 'student');
   await (await openMore(page)).getByText('Preferences').click();
-  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  site.control({ refuse: { core_webservice_get_site_info: NOT_AGREED } });
   await callSite(page);
   await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
   await expectAccessible(page);
@@ -304,7 +305,7 @@ test('the user has to agree to a site policy, or to leave the site', async ({ pa
 
   // The session ends while the policy is being read: the user logs in again first.
   await (await openMore(page)).getByText('Preferences').click();
-  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  site.control({ refuse: { core_webservice_get_site_info: NOT_AGREED } });
   await callSite(page);
   await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
   site.control({ refuse: {} });
@@ -315,9 +316,13 @@ test('the user has to agree to a site policy, or to leave the site', async ({ pa
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 
+  // Some sites don't even name the address of the policy before.
   await (await openMore(page)).getByText('Preferences').click();
-  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  const refuse = { core_webservice_get_site_info: NOT_AGREED, tool_mobile_get_config: NOT_AGREED };
+  site.control({ refuse });
   await callSite(page);
+  await expect(page.getByRole('link', { name: 'Read the site policy' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'I understand and agree' })).toBeVisible();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
   await expect(page.getByText('I understand and agree')).toBeHidden();

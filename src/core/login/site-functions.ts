@@ -6,6 +6,8 @@ export const LAUNCH_PAGE = '/admin/tool/mobile/launch.php';
 /** Pages for users from whom the site demands a new password, or more details in the profile. */
 export const PASSWORD_PAGE = '/login/change_password.php';
 export const PROFILE_PAGE = '/user/edit.php';
+/** Directly after a login, sites show their policy themselves. */
+export const POLICY_PAGE = '/login/index.php';
 
 /**
  * Separates the parts of a browser login's result: a signature, the token and the private token. This is an assumption,

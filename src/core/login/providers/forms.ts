@@ -7,6 +7,7 @@ import { CoreWSProvider } from '@providers/ws';
 import { CoreConfigConstants } from '../../../configconstants';
 import {
   PASSWORD_PAGE,
+  POLICY_PAGE,
   PROFILE_PAGE,
   PasswordResetAnswer,
   PasswordResetParams,
@@ -35,11 +36,10 @@ const CONDITIONS: Record<string, { title: string; message: string; page: string 
     message: 'core.login.completeprofile',
     page: PROFILE_PAGE,
   },
-  // Sites ask for this agreement themselves, directly after a login.
   sitepolicynotagreed: {
     title: 'core.login.sitepolicynotagreederror',
     message: 'core.login.visitpolicy',
-    page: '/login/index.php',
+    page: POLICY_PAGE,
   },
 };
 

@@ -12,7 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSProvider, CoreWSServerError } from '@providers/ws';
 import { CoreLoginHelperProvider } from '../../providers/helper';
-import { AgreePolicyAnswer } from '../../site-functions';
+import { AgreePolicyAnswer, POLICY_PAGE } from '../../site-functions';
 
 /** Shows the policy of a site. The site can't be used before the user accepts it. */
 @Component({
@@ -46,8 +46,15 @@ export class CoreLoginSitePolicyPage implements OnInit {
     try {
       const site = await this.sites.getSite(this.siteId);
       // The site refuses requests that contain several calls until the user has agreed.
-      this.sitePolicy = await readNow(() => site.getConfig('sitepolicy'), { ...CURRENT, skipQueue: true });
-      this.showInline = !!this.sitePolicy && (await this.canBeFramed(this.sitePolicy));
+      const reading = readNow(() => site.getConfig('sitepolicy'), { ...CURRENT, skipQueue: true });
+      // Some sites refuse even this request until then. Their login page shows the policy.
+      const policy = await reading.catch((error: Partial<CoreWSServerError>) => {
+        if (error?.errorcode !== 'sitepolicynotagreed') {
+          throw error;
+        }
+      });
+      this.sitePolicy = policy || site.getURL() + POLICY_PAGE;
+      this.showInline = !!policy && (await this.canBeFramed(policy));
       this.isUnknown = false;
     } catch (error) {
       this.isUnknown = true;
