@@ -435,7 +435,8 @@ export abstract class CoreCourseModuleMainResourceComponent
   }
 
   private reportView(): void {
-    if (!this.hasContent) {
+    // Users who left before it had loaded haven't seen it. If another account is open by now, the view would count there.
+    if (!this.hasContent && !this.isDestroyed) {
       void this.checkCompletion(this.logView());
     }
     this.hasContent = true;

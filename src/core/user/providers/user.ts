@@ -190,9 +190,9 @@ export class CoreUserProvider {
     await db.deleteRecords(USERS_TABLE, { id: userId });
   }
 
-  async logView(userId: number, courseId?: number, name = ''): Promise<void> {
-    void this.usage.logViewEvent(userId, name, 'user', VIEW_USER, { courseid: courseId });
-    const site = await this.sites.getSite();
+  async logView(userId: number, courseId?: number, name = '', siteId?: string): Promise<void> {
+    void this.usage.logViewEvent(userId, name, 'user', VIEW_USER, { courseid: courseId }, siteId);
+    const site = await this.sites.getSite(siteId);
     await site.write(VIEW_USER, { userid: userId, ...(courseId && { courseid: courseId }) });
   }
 

@@ -104,7 +104,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   async ngOnInit(): Promise<void> {
     await this.contents.load();
     if (this.user) {
-      await this.users.logView(this.userId, this.courseId, this.user.fullname).catch(error => {
+      const { fullname } = this.user;
+      await this.users.logView(this.userId, this.courseId, fullname, this.site.getId()).catch(error => {
         this.isDeleted = error?.errorcode === 'userdeleted';
         this.isEnrolled = error?.errorcode !== 'notenrolledprofile';
       });

@@ -135,7 +135,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
         return;
       }
       this.chapterContent = html;
-      if (isNew) {
+      if (isNew && !this.isDestroyed) {
         void this.checkCompletion(this.books.logView(instance!, chapterId, name));
       }
     } catch (error) {

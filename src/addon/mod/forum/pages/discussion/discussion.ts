@@ -545,7 +545,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit {
     }
     this.isViewLogged = true;
     const hasUnread = [this.startingPost, ...this.getAllPosts()].some(post => post?.id && !post.postread);
-    this.forums.logDiscussionView(this.discussionId, forum.id, forum.name).then(
+    this.forums.logDiscussionView(this.discussionId, forum.id, forum.name, this.siteId).then(
       async () => {
         if (hasUnread) {
           await this.forums.expectReadPosts(this.discussionId, forum.id, this.siteId);
