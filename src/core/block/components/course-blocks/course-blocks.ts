@@ -2,6 +2,7 @@ import { Component, Input, OnInit, QueryList, ViewChildren, inject } from '@angu
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoggerProvider } from '@providers/logger';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { renewBlocks } from '../../classes/renew-blocks';
 import { CoreBlockDelegate } from '../../providers/delegate';
@@ -29,6 +30,9 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
 
   private readonly helper = inject(CoreBlockHelperProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockCourseBlocksComponent');
+
+  /** Some blocks contain news of the course. */
+  private readonly news = new CoreOthersNews(() => this.loadContent(), undefined, A_WHILE);
 
   constructor() {
     inject(CoreBlockDelegate)
@@ -58,7 +62,9 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
 
   private async loadContent(): Promise<void> {
     try {
-      this.blocks = renewBlocks(this.blocks, await this.helper.getCourseBlocks(this.courseId));
+      await this.news.show(async () => {
+        this.blocks = renewBlocks(this.blocks, await this.helper.getCourseBlocks(this.courseId));
+      });
     } catch (error) {
       // The blocks are less important than the course's content, so the user sees no error.
       this.logger.error('The blocks of the course could not be loaded', error);
