@@ -86,6 +86,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'glossary_random',
     title: 'addon.block_glossaryrandom.pluginname',
     class: 'glossary-random',
+    hasOwnTitle: true,
   },
   { name: 'Html', blockName: 'html', title: 'addon.block_html.pluginname', class: 'html', hasOwnTitle: true },
   {
@@ -127,6 +128,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'rss_client',
     title: 'addon.block_rssclient.pluginname',
     class: 'rss-client',
+    hasOwnTitle: true,
   },
   {
     name: 'SelfCompletion',
@@ -164,7 +166,7 @@ export class AddonBlockSiteBlockHandler extends CoreBlockBaseHandler {
     const { title, class: cssClass, hasOwnTitle, link, getLinkParams } = this.siteBlock;
 
     return {
-      title: (hasOwnTitle && block.contents?.title) || title,
+      title: (hasOwnTitle ? block.contents?.title : undefined) ?? title,
       class: `addon-block-${cssClass}`,
       component: link
         ? (await import('@core/block/components/only-title-block/only-title-block'))
