@@ -108,7 +108,7 @@ export class CoreFilterProvider {
     }
 
     const params: CoreFilterGetAvailableParams = { contexts: this.toSiteContexts(contexts, site) };
-    const { filters } = await site.read<CoreFilterGetAvailableAnswer>(GET_AVAILABLE_IN_CONTEXT, params, {
+    const reading = site.read<CoreFilterGetAvailableAnswer>(GET_AVAILABLE_IN_CONTEXT, params, {
       cacheKey: courseId
         ? `${this.getAvailableInContextsPrefixCacheKey()}modulesOfCourse:${courseId}`
         : this.getAvailableInContextsCacheKey(params.contexts),
@@ -116,7 +116,11 @@ export class CoreFilterProvider {
       join: courseId ? undefined : WITH_OTHERS,
       updateFrequency: CoreSite.FREQUENCY_RARELY,
     });
-    const classified = classify(filters, contexts, site.getSiteHomeId());
+    const answer = await (courseId ? reading.catch(() => undefined) : reading);
+    const classified = classify(answer?.filters ?? [], contexts, site.getSiteHomeId());
+    if (courseId) {
+      await this.inheritFromCourse(classified['module'], courseId, siteId);
+    }
     this.storeInMemoryCache(classified, site.getId()!);
 
     return classified;
@@ -180,6 +184,22 @@ export class CoreFilterProvider {
       [{ contextlevel: contextLevel, instanceid: instanceId }],
       siteId,
     );
+  }
+
+  /**
+   * Gives modules without filters those of their course. Some sites leave out a module that the user can't open yet, or
+   * refuse the whole list because of it. It would then show no formulas and exercises, even hours after it has opened.
+   */
+  private async inheritFromCourse(
+    modules: Record<number, readonly CoreFilterRecord[]>,
+    courseId: number,
+    siteId?: string,
+  ): Promise<void> {
+    const missing = Object.keys(modules).filter(id => !modules[Number(id)].length);
+    if (missing.length) {
+      const filters = await this.getAvailableInContext('course', courseId, siteId);
+      missing.forEach(id => (modules[Number(id)] = filters));
+    }
   }
 
   private storeInMemoryCache(classified: CoreFilterClassified, siteId: string): void {
