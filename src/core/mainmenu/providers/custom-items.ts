@@ -1,4 +1,3 @@
-import { decodeHTML } from '@providers/utils/text/html';
 import { isHttpURL } from '@providers/utils/url/kinds';
 import { CoreMainMenuCustomItem } from './mainmenu';
 
@@ -11,8 +10,7 @@ const DEFAULT_ICONS: Record<string, string> = { embedded: 'browsers', inappbrows
 export function parseCustomItems(setting: string, language: string): CoreMainMenuCustomItem[] {
   const best = new Map<string, { rank: number; item: CoreMainMenuCustomItem }>();
 
-  // Some sites send their settings as HTML.
-  for (const line of decodeHTML(setting).split(/\r?\n/)) {
+  for (const line of setting.split(/\r?\n/)) {
     const [label, url, type, languages = '', icon] = line.split('|').map(part => part.trim());
     if (!label || !type || !isHttpURL(url)) {
       continue;
