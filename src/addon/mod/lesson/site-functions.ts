@@ -214,13 +214,13 @@ export interface AddonModLessonRetakesOverview {
   /** Whether there are questions with grades. */
   lessonscored: boolean | number;
   numofattempts: number;
-  avescore: number | null;
-  highscore: number | null;
-  lowscore: number | null;
+  avescore?: number | null;
+  highscore?: number | null;
+  lowscore?: number | null;
   /** In seconds, like the following values. */
-  avetime: number | null;
-  hightime: number | null;
-  lowtime: number | null;
+  avetime?: number | null;
+  hightime?: number | null;
+  lowtime?: number | null;
   /** Only users who have begun. */
   students?: AddonModLessonOverviewStudent[];
 }

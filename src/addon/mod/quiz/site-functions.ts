@@ -92,8 +92,8 @@ export interface AddonModQuizAttemptRecord {
   timefinish: number;
   /** The time of the site's last change. */
   timemodified?: number;
-  /** The mark; null if there is none yet. */
-  sumgrades: number | null;
+  /** The mark. Null or undefined if there is none yet. */
+  sumgrades?: number | null;
 
   /** Whether it was submitted on this device, but isn't sent yet. Only set for the last one. */
   finishedOffline?: boolean;

@@ -185,8 +185,10 @@ export class AddonModLessonReports {
   private describe(overview: AddonModLessonRetakesOverview): AddonModLessonStatistic[] {
     const { lessonscored, numofattempts, avescore, highscore, lowscore, avetime, hightime, lowtime } =
       overview;
-    const percentage = (value: number | null): string => (value === null ? '' : this.formatPercentage(value));
-    const time = (value: number | null): string => (value === null ? '' : this.timeUtils.formatTime(value));
+    const percentage = (value?: number | null): string =>
+      typeof value === 'number' ? this.formatPercentage(value) : '';
+    const time = (value?: number | null): string =>
+      typeof value === 'number' ? this.timeUtils.formatTime(value) : '';
     const scores = [
       { label: 'addon.mod_lesson.averagescore', value: percentage(numofattempts ? avescore : null) },
       { label: 'addon.mod_lesson.highscore', value: percentage(highscore) },

@@ -201,5 +201,5 @@ function rescale(
   { grade, sumgrades: highest }: AddonModQuizQuizData,
   { sumgrades }: AddonModQuizAttemptRecord,
 ): number | null {
-  return sumgrades === null || !highest ? null : (sumgrades * grade) / highest;
+  return typeof sumgrades === 'number' && highest ? (sumgrades * grade) / highest : null;
 }
