@@ -49,10 +49,15 @@ export function findChosen(options: CoreQuestionChoiceOption[]): string | undefi
 }
 
 function readFeedback({ checked, parentElement }: HTMLInputElement): Partial<CoreQuestionChoiceOption> {
-  return checked && parentElement
-    ? {
-        isCorrect: readMark(parentElement),
-        feedback: getContentsOfElement(parentElement, '.specificfeedback'),
-      }
-    : {};
+  if (!checked || !parentElement) {
+    return {};
+  }
+  // If the field is in its label, the site may mark the element around both, and put the feedback there.
+  const around = parentElement.closest('label')?.parentElement;
+  const option = around?.querySelectorAll('label').length === 1 ? around : parentElement;
+
+  return {
+    isCorrect: readMark(parentElement) ?? readMark(option),
+    feedback: getContentsOfElement(option, '.specificfeedback'),
+  };
 }
