@@ -190,7 +190,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
 
     return {
       attempt: describeAttempt(attempt, context),
-      nextpage: page + 1 < quiz.pages.length ? page + 1 : -1,
+      nextpage: page + 1 < quiz.pages.length ? page + 1 : null,
       questions: drawQuestions(context.state, attempt, context.root, page),
       messages: [],
     };

@@ -150,8 +150,8 @@ export interface AddonModQuizQuestion extends CoreQuestionData {
 /** One page of an attempt. */
 export interface AddonModQuizAttemptData {
   attempt: AddonModQuizAttemptRecord;
-  /** -1 if it is the last one. */
-  nextpage: number;
+  /** -1, null or undefined if it is the last one. */
+  nextpage?: number | null;
   questions: AddonModQuizQuestion[];
   /** Messages of the access rules, as HTML. */
   messages?: string[];

@@ -479,7 +479,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.attempt = this.play!.attempt = { ...this.attempt!, currentpage: page };
     this.questions = new AddonModQuizPageQuestions(data.questions);
     this.previousPage = this.isSequential ? -1 : page - 1;
-    this.nextPage = data.nextpage;
+    this.nextPage = data.nextpage || SUMMARY;
     this.showSummary = false;
     this.views = this.views
       .then(() => this.quizzes.logViewAttempt(id, page, preflightData, offline, quiz, siteId))
