@@ -7,10 +7,11 @@ import { CoreEventsProvider } from '@providers/events';
 import { AddonModForumModule } from '../../forum.module';
 import { AddonModForumPostedData, AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
-import { ADD_DISCUSSION, GET_FORUMS } from '../../site-functions';
+import { ADD_DISCUSSION, ADD_POST, GET_FORUMS } from '../../site-functions';
 import { AddonModForumIndexComponent } from './index';
 
 const BIOLOGY = 2;
+const FIRST_POST = 10400000;
 const QUESTIONS = { id: 104, instance: 4104, modname: 'forum', name: 'Questions' };
 
 afterEach(() => vi.restoreAllMocks());
@@ -44,6 +45,27 @@ it('the next page of a forum’s list keeps its place when the forum closes mean
   await vi.waitUntil(() => !view.canAddDiscussion, 10_000);
   await settle(200);
   expect(view.discussions).toHaveLength(length);
+});
+
+it('the list also shows new replies after the forum itself has changed', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModForumModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  const params = { module: QUESTIONS, courseId: BIOLOGY };
+  const { componentInstance: view } = await pages.open(
+    AddonModForumIndexComponent,
+    params,
+    ({ loaded }) => loaded,
+  );
+  const getReplies = (): number => view.discussions.find(({ id }) => id === FIRST_POST)!.numreplies;
+  const before = getReplies();
+  // A changed record of the forum has the same effect.
+  await view.load({ fromStore: true });
+  const reply = { postid: FIRST_POST, subject: 'Re:', message: 'Look at page 12.', options: [] };
+  await server.control({ meanwhile: [{ by: 'student', calls: ADD_POST, with: reply }] });
+  await comeBack();
+  await vi.waitUntil(() => getReplies() > before, 10_000);
 });
 
 it('a discussion that a new one has moved to the next page isn’t missing there', async () => {

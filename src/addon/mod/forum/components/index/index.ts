@@ -267,9 +267,14 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     ];
   }
 
-  protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
-    const count = this.countPages(refresh);
-    const load = count ? ++this.lastLoad : this.lastLoad;
+  protected override async fetchContent(
+    _refresh: boolean,
+    sync: boolean,
+    showErrors: boolean,
+  ): Promise<void> {
+    // As many pages as before, or the list would jump to its beginning.
+    const count = this.loaded ? Math.max(1, this.nextPage) : 1;
+    const load = ++this.lastLoad;
     const courseId = this.courseId!;
     const forum = await this.service.getForum(courseId, this.module!.id);
     this.forum = forum;
@@ -288,21 +293,11 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
       this.loadGroupNames(),
     ]);
     await this.loadOfflineWork(forum.id);
-    if (count && load === this.lastLoad) {
+    if (load === this.lastLoad) {
       this.discussions = [];
       this.nextPage = 0;
       pages.forEach(({ discussions, canLoadMore }) => this.addPage(discussions, canLoadMore));
     }
-  }
-
-  /** Returns the number of pages to load. A refresh loads as many as before, or the list would jump to its beginning. */
-  private countPages(refresh: boolean): number {
-    if (!this.loaded) {
-      return 1;
-    }
-
-    // If only the user's permissions have changed, the list isn't loaded again.
-    return refresh ? Math.max(1, this.nextPage) : 0;
   }
 
   protected override async sync(): Promise<AddonModForumSyncResult> {
