@@ -89,6 +89,12 @@ describe('the download of a quiz with its course', () => {
     expect(await countStarted()).toBe(0);
   });
 
+  it('doesn’t fail because the quiz isn’t open yet', async () => {
+    const settings = { timeopen: Math.floor(Date.now() / 1000) + 600 };
+    await server.control({ meanwhile: [{ module: EVERY_QUESTION.cmid, gets: { settings } }] });
+    expect(await download(EVERY_QUESTION.cmid)).toBe('notdownloaded');
+  });
+
   it('includes the feedback for each attempt, not only for the best one', async () => {
     const quiz = await quizzes.getQuizById(SAFETY.courseId, SAFETY.id);
     const data = { confirmdatasaved: 1 };

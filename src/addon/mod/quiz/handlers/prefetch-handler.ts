@@ -215,12 +215,12 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
   }
 
   /**
-   * Whether the download may enter an attempt. If the user can't be asked, it only starts a first attempt, and none with
-   * a time limit.
+   * Whether the download may enter an attempt. If the user can't be asked, it only starts a first attempt, none with a
+   * time limit, and none that the site would refuse, because the download of the course would fail then.
    */
   private async mayEnter(
     quiz: AddonModQuizQuizData,
-    { activerulenames }: AddonModQuizAccessInfo,
+    { activerulenames, preventaccessreasons }: AddonModQuizAccessInfo,
     attempts: AddonModQuizAttemptRecord[],
     single: boolean,
     canStart: boolean,
@@ -233,7 +233,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
 
     return (
       single ||
-      ((!!open || (!quiz.timelimit && !attempts.length)) &&
+      ((!!open || (!quiz.timelimit && !attempts.length && !preventaccessreasons?.length)) &&
         !(await this.accessRules.isPreflightCheckRequired(activerulenames, quiz, open, true, siteId)))
     );
   }
