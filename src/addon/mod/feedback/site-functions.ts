@@ -61,8 +61,8 @@ export interface AddonModFeedbackItem {
   label: string;
   /** The settings of the type: choices, limits, or the text of a label. */
   presentation: string;
-  /** Letters. */
-  options: string;
+  /** Letters. Some sites send nothing, or null, for an empty text. */
+  options?: string;
   /** JSON for a captcha; the text to show for an info item. */
   otherdata?: string;
   /** The id of the item whose answer decides whether this one is shown; 0 if it is always shown. */

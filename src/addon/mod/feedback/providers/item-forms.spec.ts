@@ -30,6 +30,7 @@ describe('a question of a feedback form', () => {
 
   it.each([
     ['r>>>>>yes|no', {}, 'multichoice-r', [0, 1, 2], 0],
+    ['r>>>>>yes|no', { options: undefined }, 'multichoice-r', [0, 1, 2], 0],
     ['>>>>>yes|no<<<<<1', { rawValue: '2 of 2' }, 'multichoice-r', [0, 1, 2], 2],
     ['r>>>>>yes|no', { options: 'ih' }, 'multichoice-r', [1, 2], ''],
     ['r>>>>>yes|no', { rawValue: 'x' }, 'multichoice-r', [0, 1, 2], NaN],

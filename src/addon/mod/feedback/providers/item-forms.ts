@@ -97,7 +97,7 @@ export abstract class AddonModFeedbackItemForms {
   }
 
   getItemFormNumeric(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
-    const [rangefrom, rangeto] = item.presentation.split(LINE_SEP).map(readNumber);
+    const [rangefrom, rangeto] = readLimits(item);
 
     return {
       ...item,
@@ -110,7 +110,7 @@ export abstract class AddonModFeedbackItemForms {
   }
 
   getItemFormTextfield(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
-    const [, maxlength] = item.presentation.split(LINE_SEP).map(readNumber);
+    const [, maxlength] = readLimits(item);
 
     return { ...item, template: 'textfield', value: item.rawValue ?? '', maxlength };
   }
@@ -130,7 +130,7 @@ export abstract class AddonModFeedbackItemForms {
 
       return { ...form, ...(rawValue === undefined && { value: '' }) };
     }
-    const hasNone = subtype === 'd' || (subtype === 'r' && !item.options.includes(MULTICHOICE_HIDENOSELECT));
+    const hasNone = subtype === 'd' || (subtype === 'r' && !item.options?.includes(MULTICHOICE_HIDENOSELECT));
     if (hasNone) {
       const label = subtype === 'd' ? '' : this.translate.instant('addon.mod_feedback.not_selected');
       form.choices = [{ value: 0, label, name: label }, ...choices];
@@ -203,6 +203,11 @@ function isAnswered({ choices }: AddonModFeedbackFormItem, answer: string | numb
 
 function isInRange({ value, rangefrom = -Infinity, rangeto = Infinity }: AddonModFeedbackFormItem): boolean {
   return Number(value) >= rangefrom && Number(value) <= rangeto;
+}
+
+/** The numbers in the settings of a question. Without settings, some sites send nothing, or null. */
+function readLimits({ presentation }: AddonModFeedbackFormItem): (number | undefined)[] {
+  return (presentation ?? '').split(LINE_SEP).map(readNumber);
 }
 
 /** Sites send a dash for a limit that isn't set. */
