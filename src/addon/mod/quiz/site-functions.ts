@@ -199,7 +199,7 @@ export interface AddonModQuizUserAttemptsParams extends AddonModQuizUserParams {
 }
 
 export interface AddonModQuizUserAttemptsAnswer {
-  attempts?: AddonModQuizAttemptRecord[];
+  attempts: AddonModQuizAttemptRecord[];
 }
 
 export interface AddonModQuizReviewOptionsAnswer {

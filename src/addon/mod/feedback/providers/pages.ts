@@ -66,7 +66,7 @@ export class AddonModFeedbackPages {
       (this.isAsked(other, place, responses) &&
         // If the site doesn't return the required answer, any answer is enough: an unnecessary question is better than a
         // missing one.
-        (item.dependvalue === undefined || hasAnswer(other, item.dependvalue, responses)))
+        (!item.dependvalue || hasAnswer(other, item.dependvalue, responses)))
     );
   }
 }

@@ -20,7 +20,8 @@ const QUESTIONS = [
   question(21, 20, 0),
   question(30, 0, 2),
   question(31, 0, -1),
-  question(32, 0, 0, { options: '' }),
+  // Some sites send nothing for what isn't set.
+  question(32, 0, 0, { options: '', parent: undefined, multi: undefined }),
   question(40, 0, 2, { multi: 'yes' }),
   question(41, 40, 0),
   question(50, 99, 0),

@@ -33,7 +33,7 @@ export class AddonModSurveyHelperProvider {
 
   /** Returns the questions that may be headings of groups, by id. */
   getParentQuestions(questions: AddonModSurveyQuestionRecord[]): Map<number, AddonModSurveyQuestionRecord> {
-    return new Map(questions.filter(({ parent }) => parent === 0).map(question => [question.id, question]));
+    return new Map(questions.filter(({ parent }) => !parent).map(question => [question.id, question]));
   }
 
   formatQuestions(questions: AddonModSurveyQuestionRecord[]): AddonModSurveyFormQuestion[] {
@@ -65,7 +65,7 @@ export class AddonModSurveyHelperProvider {
             ];
         }
       }
-      if (question.parent !== 0 || multiArray?.length !== 0) {
+      if (question.parent || multiArray?.length) {
         return [question];
       }
 

@@ -31,7 +31,8 @@ export class AddonModWikiPageReader {
       this.wikis.getPageContents(pageId),
     );
 
-    return { id, title, subwikiid, content: this.replaceEditLinks(cachedcontent), tags };
+    // Some sites send null for a page without contents.
+    return { id, title, subwikiid, content: this.replaceEditLinks(cachedcontent ?? ''), tags };
   }
 
   /** Finds a page by its title, on the device or on the site. */
