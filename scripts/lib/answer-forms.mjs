@@ -71,7 +71,8 @@ async function listForms() {
         const form = describe(fieldType, isPlain);
         // Code that only expects a missing value would take null for 0, or show it.
         const isOptional = has(fieldType, TypeFlags.Undefined) && !has(fieldType, TypeFlags.Null);
-        record[field.name] = typeof form === 'string' && isOptional ? { optional: form } : form;
+        record[field.name] =
+          typeof (form ?? '') === 'string' && isOptional ? { optional: form ?? null } : form;
       }
       const others = type.getStringIndexType() ?? type.getNumberIndexType();
       record['*'] = others && describe(others);
