@@ -188,8 +188,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
     this.currentSite = undefined;
     try {
       if (site) {
-        const mustLogIn = Number(site.getStoredConfig('tool_mobile_forcelogout')) === 1;
-        await allPromises([mustLogIn && this.endSession(site), this.store.forgetCurrent()]);
+        await allPromises([site.endsSessions() && this.endSession(site), this.store.forgetCurrent()]);
       }
     } finally {
       this.events.trigger(CoreEventsProvider.LOGOUT, {}, site?.getId());

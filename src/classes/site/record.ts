@@ -179,6 +179,11 @@ export class CoreSiteRecord {
     return !!this.config?.[DISABLED_FEATURES]?.split(',').includes(name);
   }
 
+  /** Whether users who leave the site have to log in again afterwards. */
+  endsSessions(): boolean {
+    return Number(this.getStoredConfig('tool_mobile_forcelogout')) === 1;
+  }
+
   /** Whether the site forbids offline use. */
   isOfflineDisabled(): boolean {
     return this.offlineDisabled;

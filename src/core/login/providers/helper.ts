@@ -345,9 +345,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
   }
 
   getLogoutLabel(site: CoreSite | undefined = this.sites.getCurrentSite()): string {
-    return Number(site?.getStoredConfig('tool_mobile_forcelogout')) === 1
-      ? 'core.mainmenu.logout'
-      : 'core.mainmenu.changesite';
+    return site?.endsSessions() ? 'core.mainmenu.logout' : 'core.mainmenu.changesite';
   }
 
   /** Only kept for site scripts: the login listens to the window itself. */

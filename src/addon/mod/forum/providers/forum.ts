@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
+import { toRefusal } from '@providers/utils/utils/errors';
 import {
   ADD_DISCUSSION,
   ADD_POST,
@@ -331,9 +332,4 @@ function toSentOptions(options: AddonModForumPostOptions): AddonModForumOption[]
 
     return typeof value === 'boolean' || typeof value === 'number' ? { name, value } : [];
   });
-}
-
-/** Creates the error for a call that succeeded but changed nothing. */
-function toRefusal({ warnings }: AddonModForumChangeAnswer): object {
-  return warnings?.[0] ?? { errorcode: 'notdone', message: '' };
 }

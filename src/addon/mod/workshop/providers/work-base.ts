@@ -7,6 +7,7 @@ import type { CoreWorkName } from '@core/offlinework/providers/refused-work';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { readWords } from '@providers/utils/text/html';
+import { toRefusal } from '@providers/utils/utils/errors';
 import type { AddonModWorkshopOverride } from '../records';
 import type { AddonModWorkshopStatusAnswer } from '../site-functions';
 import { writeOverride } from './content';
@@ -123,9 +124,9 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
 
   protected async change(name: string, params: object, siteId: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const { status, warnings } = await site.write<AddonModWorkshopStatusAnswer>(name, params);
-    if (!status) {
-      throw warnings?.[0] ?? { errorcode: 'notdone', message: '' };
+    const answer = await site.write<AddonModWorkshopStatusAnswer>(name, params);
+    if (!answer.status) {
+      throw toRefusal(answer);
     }
   }
 }

@@ -89,8 +89,7 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
   }
 
   async logout(): Promise<void> {
-    const endsSession = this.logoutLabel === 'core.mainmenu.logout';
-    if (!endsSession || (await this.mayWorkWait())) {
+    if (!this.sites.getCurrentSite()?.endsSessions() || (await this.mayWorkWait())) {
       await this.loginHelper.leaveSite();
     }
   }

@@ -16,18 +16,20 @@ const QUESTIONS = { id: 104, instance: 4104, modname: 'forum', name: 'Questions'
 
 afterEach(() => vi.restoreAllMocks());
 
+async function openList(pages: TestPages): Promise<AddonModForumIndexComponent> {
+  const params = { module: QUESTIONS, courseId: BIOLOGY };
+  const { componentInstance } = await pages.open(AddonModForumIndexComponent, params, ({ loaded }) => loaded);
+
+  return componentInstance;
+}
+
 it('the next page of a forum’s list keeps its place when the forum closes meanwhile', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
   await logIn('student', server);
   const open = async (): Promise<AddonModForumIndexComponent> => {
-    const params = { module: QUESTIONS, courseId: BIOLOGY };
-    const { componentInstance: view } = await pages.open(
-      AddonModForumIndexComponent,
-      params,
-      ({ loaded }) => loaded,
-    );
+    const view = await openList(pages);
     await view.fetchMoreDiscussions();
 
     return view;
@@ -52,12 +54,7 @@ it('the list also shows new replies after the forum itself has changed', async (
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
   await logIn('student', server);
-  const params = { module: QUESTIONS, courseId: BIOLOGY };
-  const { componentInstance: view } = await pages.open(
-    AddonModForumIndexComponent,
-    params,
-    ({ loaded }) => loaded,
-  );
+  const view = await openList(pages);
   const getReplies = (): number => view.discussions.find(({ id }) => id === FIRST_POST)!.numreplies;
   const before = getReplies();
   // A changed record of the forum has the same effect.
@@ -107,12 +104,7 @@ it('going back to the list shows new discussions, keeps its position, and asks f
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
   await logIn('student', server);
-  const params = { module: QUESTIONS, courseId: BIOLOGY };
-  const { componentInstance: view } = await pages.open(
-    AddonModForumIndexComponent,
-    params,
-    ({ loaded }) => loaded,
-  );
+  const view = await openList(pages);
   await view.fetchMoreDiscussions();
   const { length } = view.discussions;
   const subject = 'Who has my coat?';
@@ -143,12 +135,7 @@ it.each([
     TestBed.inject(AddonModForumModule);
     const server = new TestServer();
     const siteId = (await logIn('teacher', server)).getId()!;
-    const params = { module: QUESTIONS, courseId: BIOLOGY };
-    const { componentInstance: view } = await pages.open(
-      AddonModForumIndexComponent,
-      params,
-      ({ loaded }) => loaded,
-    );
+    const view = await openList(pages);
     await server.control({ loseAnswerOf: [ADD_DISCUSSION] });
     const { instance: forumId, id: cmId, name } = QUESTIONS;
     const text = ['Lost glasses', 'Who has seen them?'] as const;
