@@ -214,6 +214,15 @@ function describeAssignment(
   };
 }
 
+const NO_FIGURES: AddonModAssignGradingSummaryRecord = {
+  participantcount: 0,
+  submissiondraftscount: 0,
+  submissionssubmittedcount: 0,
+  submissionsneedgradingcount: 0,
+  submissionsenabled: false,
+  warnofungroupedusers: '',
+};
+
 function describeStatus(
   assignment: Assignment,
   userId: number,
@@ -235,6 +244,8 @@ function describeStatus(
   const isShown = isReleased && (given || getOverriddenGrade(context.state, userId, assignment.module.cmid));
 
   return {
+    // Some sites always send the same fields, with zeros for students.
+    ...(!isGrading && { gradingsummary: NO_FIGURES }),
     ...(isGrading &&
       seesSomebody(assignment, context) && {
         gradingsummary: summarize(assignment, chooseGroup(assignment, groupId, context)),

@@ -329,7 +329,15 @@ export abstract class AddonModAssignReads {
       ...preSets,
     });
 
-    return status.feedback && isEmpty(status.feedback) ? { ...status, feedback: undefined } : status;
+    const { feedback, gradingsummary, lastattempt } = status;
+    // Students who get zeros in place of no figures would be taken for teachers, and couldn't submit anything.
+    const isGrader = !lastattempt || Object.values(gradingsummary ?? {}).some(Boolean);
+
+    return {
+      ...status,
+      feedback: feedback && isEmpty(feedback) ? undefined : feedback,
+      gradingsummary: isGrader ? gradingsummary : undefined,
+    };
   }
 
   private async readAssignment<Answer>(
