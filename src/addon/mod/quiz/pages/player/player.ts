@@ -478,6 +478,8 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     const data = await this.quizzes.getPlayedPage(id, page, preflightData, offline, siteId);
     this.attempt = this.play!.attempt = { ...this.attempt!, currentpage: page };
     this.questions = new AddonModQuizPageQuestions(data.questions);
+    // A question may only have failed because the connection broke while its component was loading.
+    data.questions.forEach(({ slot }) => this.unshownSlots.delete(slot));
     this.previousPage = this.isSequential ? -1 : page - 1;
     this.nextPage = data.nextpage || SUMMARY;
     this.showSummary = false;
