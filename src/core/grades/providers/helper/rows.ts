@@ -109,7 +109,8 @@ export function formatGradeRowForTable(tableRow: CoreGradesTableRow): CoreGrades
 
 export function buildGradesTable(table: CoreGradesTable): CoreGradesFormattedTable {
   const rows = table.tabledata.map(formatGradeRowForTable);
-  const figures = FIGURES.filter(name => rows.some(row => row[name] !== undefined));
+  // Some sites send all columns, and leave those empty that they don't show.
+  const figures = FIGURES.filter(name => rows.some(row => row[name]));
   // On a phone there is only space for one of these columns.
   const main = (['grade', 'percentage', 'lettergrade'] as const).find(name => figures.includes(name));
 
