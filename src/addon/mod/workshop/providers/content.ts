@@ -85,13 +85,23 @@ export function getSeenSubmission({
  * @param highest The highest grade for a submission.
  */
 export function withPoints<T extends Partial<SiteSubmission>>(submission: T, highest: number): T {
-  const { submissiongrade, submissiongradeover, grade, gradeover } = submission;
+  const { submissiongrade, submissiongradeover, grade, gradeover, gradeoverby } = submission;
 
   return {
     ...submission,
     submissiongrade: submissiongrade ?? getPoints(grade, highest),
-    submissiongradeover: submissiongradeover ?? getPoints(gradeover, highest),
+    submissiongradeover: findGiven(submissiongradeover ?? getPoints(gradeover, highest), gradeoverby),
   };
+}
+
+/**
+ * Returns the grade by a teacher. Sites that never send null send a 0 by nobody if there is none. In the form for the
+ * feedback, that 0 would replace the grade by the other participants.
+ *
+ * @param by The teacher. Undefined if the site doesn't return that.
+ */
+export function findGiven<T>(grade: T, by?: number): T | undefined {
+  return by === 0 && !Number(grade) ? undefined : grade;
 }
 
 /**
@@ -126,10 +136,10 @@ export function getSeenAssessment({
 
 /** Converts a teacher's grade for assessing from a percentage to points. Returns an empty text if there is none. */
 export function getGivenPoints(
-  { gradinggradeover }: AddonModWorkshopAssessmentRecord,
+  { gradinggradeover, gradinggradeoverby }: AddonModWorkshopAssessmentRecord,
   highest: number,
 ): number | '' {
-  return getPoints(gradinggradeover, highest) ?? '';
+  return getPoints(findGiven(gradinggradeover, gradinggradeoverby), highest) ?? '';
 }
 
 /** Returns the texts that a reviewer has typed into a form, as HTML. */

@@ -14,6 +14,7 @@ import type {
   AddonModWorkshopSubmissionRecord as SiteSubmission,
   AddonModWorkshopTaskData,
 } from '../site-functions';
+import { findGiven } from './content';
 import { AddonModWorkshopOfflineProvider, AddonModWorkshopSubmissionRecord } from './offline';
 import { AddonModWorkshopProvider } from './workshop';
 
@@ -155,7 +156,11 @@ export class AddonModWorkshopHelperProvider {
       ...assessment,
       grade: this.realGradeValueHelper(assessment.grade, grade, gradedecimals),
       gradinggrade: this.realGradeValueHelper(assessment.gradinggrade, gradinggrade, gradedecimals),
-      gradinggradeover: this.realGradeValueHelper(assessment.gradinggradeover, gradinggrade, gradedecimals),
+      gradinggradeover: this.realGradeValueHelper(
+        findGiven(assessment.gradinggradeover, assessment.gradinggradeoverby),
+        gradinggrade,
+        gradedecimals,
+      ),
     };
   }
 

@@ -66,9 +66,15 @@ export function toListedAssessment(
   return 'userid' in record ? record : { ...record, userid: record.reviewerid };
 }
 
-/** Whether it has a grade, which may be 0. */
-export function isGraded({ grade }: { grade?: number | string | null }): boolean {
-  return grade !== undefined && grade !== null && grade !== '';
+/** Whether it has a grade, which may be 0. Some sites also send 0 for assessments that nobody has begun. */
+export function isGraded({
+  grade,
+  timemodified,
+}: {
+  grade?: number | string | null;
+  timemodified?: number;
+}): boolean {
+  return grade !== undefined && grade !== null && grade !== '' && timemodified !== 0;
 }
 
 export function getTextContext({ coursemodule, course }: AddonModWorkshopData): CoreTextPlace {
