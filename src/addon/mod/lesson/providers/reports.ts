@@ -85,7 +85,8 @@ export class AddonModLessonReports {
     siteId: string,
   ): Promise<AddonModLessonShownOverview | undefined> {
     const overview = await this.lessons.getRetakesOverview(lessonId, groupId, false, false, siteId);
-    if (!overview) {
+    // Some sites send statistics of nobody.
+    if (!overview || overview.students?.length === 0) {
       return undefined;
     }
     const students = (overview.students ?? []).map(student => this.show(student, overview, courseId, siteId));
