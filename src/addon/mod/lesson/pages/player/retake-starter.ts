@@ -73,7 +73,12 @@ export class AddonModLessonRetakeStarter {
         ...(await this.readTime(play)),
       };
     } catch (error) {
-      if (review || isWebServiceError(error)) {
+      const isRefused = isWebServiceError(error);
+      if (isRefused && password !== undefined) {
+        // Some sites refuse a wrong password only now. The app then asks for it again.
+        await this.lessons.removeStoredPassword(lessonId, siteId).catch(() => undefined);
+      }
+      if (review || isRefused) {
         throw error;
       }
 
