@@ -126,8 +126,8 @@ test.describe('in a time zone with summer time', () => {
   test.use({ timezoneId: 'Europe/Berlin' });
 
   for (const [season, day, shown] of [
-    ['winter', '2026-01-01', 'Thursday, January 1, 2026'],
-    ['summer', '2026-07-01', 'Wednesday, July 1, 2026'],
+    ['winter', '2026-01-01', 'Thursday, 1 January 2026'],
+    ['summer', '2026-07-01', 'Wednesday, 1 July 2026'],
   ]) {
     test(`a new account tells the site a day in ${season}, and all else that it asks`, async ({
       page,

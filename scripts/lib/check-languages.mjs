@@ -16,7 +16,7 @@ const LIKE_LATIN = ['Cyrl', 'Grek'];
 /** Separators between texts. The wide punctuation of some languages needs no space. */
 const SEPARATORS = /^core\.(?:label|list)sep$/;
 /** Names of countries, and texts without words. */
-const SAME_EVERYWHERE = /^assets\.countries\.|^core\.(?:thisdirection$|dates\.)/;
+const SAME_EVERYWHERE = /^assets\.countries\.|^core\.(?:dfdaymonthyear$|thisdirection$|dates\.)/;
 const NAMES = /\b(?:[KMG]B|Wi-Fi)\b/g;
 const GAP = /{{[^}]*}}/g;
 

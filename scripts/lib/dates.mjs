@@ -19,9 +19,11 @@ const DISPLAY_TOKENS = { '%B': 'MMMM', '%d': 'D', '%Y': 'YYYY' };
 /**
  * The formats and words for dates in a language. They are generated here because browsers don't support every language.
  *
- * @param language A standard code.
+ * @param code A standard code.
  */
-export function dateTexts(language) {
+export function dateTexts(code) {
+  // For "en", `Intl` writes 4 January as 1/4, as in the United States. Only "en-us" does that here.
+  const language = code === 'en' ? 'en-GB' : code;
   const locale = new Intl.Locale(language);
   const write = options => writeFormat(language, options);
   const time = write(TIME);

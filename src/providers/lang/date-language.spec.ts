@@ -9,7 +9,8 @@ import { CoreTextCompiler } from './text-compiler';
 afterEach(() => dayjs.locale('en'));
 
 it.each([
-  ['en', 'March 5, 2026', 'March 2026', 'Thu, Mar 5, 2026, 3:04 PM', '2 days ago', '3 days 5 hours'],
+  ['en', '5 March 2026', 'March 2026', 'Thu, 5 Mar 2026, 15:04', '2 days ago', '3 days 5 hours'],
+  ['en-us', 'March 5, 2026', 'March 2026', 'Thu, Mar 5, 2026, 3:04 PM', '2 days ago', '3 days 5 hours'],
   ['tr', '5 Mart 2026', 'Mart 2026', '5 Mar 2026 Per 15:04', '2 gün önce', '3 gün 5 saat'],
   ['cs', '5. března 2026', 'březen 2026', 'čt 5. 3. 2026 15:04', 'před 2 dny', '3 dny 5 hodin'],
   ['ja', '2026年3月5日', '2026年3月', '2026年3月5日(木) 15:04', '2 日前', '3 日 5 時間'],
