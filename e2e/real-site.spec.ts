@@ -96,6 +96,12 @@ const ANSWERS: { site: string; answers: RequestListener; tells: RegExp; script?:
     tells: /status is 403\.\n.* in a browser/,
   },
   {
+    site: 'sends null for an empty list',
+    body: 'wsfunction=core_message_get_user_contacts',
+    answers: (_request, answer) => answer.end('null'),
+    tells: /expects a list, the site sends nothing/,
+  },
+  {
     site: 'refuses the login',
     script: '/login/token.php',
     answers: (_request, answer) => answer.end(JSON.stringify({ error: TYPED, errorcode: 'noservice' })),
