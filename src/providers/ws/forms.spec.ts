@@ -87,8 +87,15 @@ it.each<[string, unknown, unknown]>([
   ['mod_quiz_get_user_attempts', {}, { attempts: [] }],
   ['mod_quiz_get_user_attempts', [], { attempts: [] }],
   ['mod_quiz_get_user_attempts', { warnings: [{ message: 'No' }] }, { warnings: [{ message: 'No' }] }],
-  // An error, a list with another name, and a time that isn't a number.
+  // The app doesn't use everything that sites send.
+  [
+    'mod_workshop_get_user_plan',
+    { userplan: { phases: [{ code: 10, actions: [{ type: 'a' }] }] } },
+    { userplan: { phases: [{ code: 10, actions: [{ type: 'a' }], tasks: [] }] } },
+  ],
+  // Errors, a list with another name, and a time that isn't a number.
   ['core_enrol_get_users_courses', { errorcode: 'a' }, { errorcode: 'a' }],
+  ['mod_quiz_get_user_attempts', { message: 'Maintenance' }, { message: 'Maintenance' }],
   ['mod_choice_get_choices_by_courses', { other: [] }, { other: [] }],
   [
     'core_enrol_get_users_courses',

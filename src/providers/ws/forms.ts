@@ -123,13 +123,16 @@ function convert(value: unknown, form: Form | undefined): unknown {
     // An empty record may be written as a list.
     const record = (hasFields(value) ? value : {}) as Record<string, unknown>;
     const fields = forms!.records[form];
+    const lacksEmptyLists = mayLackLists(record, fields);
     for (const name of Object.keys('*' in fields ? record : fields)) {
+      const field = fields[Object.hasOwn(fields, name) ? name : '*'];
       // Keys may be somebody's words, such as "constructor".
       if (Object.hasOwn(record, name)) {
-        record[name] = convert(record[name], fields[Object.hasOwn(fields, name) ? name : '*']);
+        record[name] = convert(record[name], field);
+      } else if (lacksEmptyLists && Array.isArray(field) && !field[1]) {
+        record[name] = [];
       }
     }
-    addEmptyLists(record, fields);
 
     return record;
   }
@@ -138,20 +141,14 @@ function convert(value: unknown, form: Form | undefined): unknown {
 }
 
 /**
- * Adds the lists that a site leaves out if they are empty. If the record has warnings or an unknown list, a missing one may
- * not be empty: the site has refused it, or gives it another name. It stays missing then, so that no page calls it empty.
+ * Whether the missing lists of a record are empty. With a warning, the site may have refused them. If the app knows none of the
+ * fields, the record may be an error, or the list may have another name. The lists stay missing then: with an empty list of
+ * attempts, for example, the unsent answers to a quiz would count as refused.
  */
-function addEmptyLists(record: Record<string, unknown>, fields: Record<string, Form | undefined>): void {
-  const isMissing = ([name, form]: [string, Form | undefined]): boolean =>
-    Array.isArray(form) && !form[1] && name !== '*' && !Object.hasOwn(record, name);
-  const isDoubtful = ([name, value]: [string, unknown]): boolean =>
-    name === 'warnings'
-      ? hasFields(value)
-      : !!value && typeof value === 'object' && !Object.hasOwn(fields, name);
-  const missing = Object.entries(fields).filter(isMissing);
-  if (missing.length && !Object.entries(record).some(isDoubtful)) {
-    missing.forEach(([name]) => (record[name] = []));
-  }
+function mayLackLists(record: Record<string, unknown>, fields: Record<string, Form | undefined>): boolean {
+  const names = Object.keys(record).filter(name => name !== 'warnings');
+
+  return !hasFields(record.warnings) && (!names.length || names.some(name => Object.hasOwn(fields, name)));
 }
 
 /** Doesn't fail for null, false and an empty text. */
