@@ -100,6 +100,12 @@ describe('a call with the token', () => {
       { error: UNREACHABLE },
     ],
     [
+      'an expired token, without the site’s own error',
+      {},
+      r => r.flush({ status: 401 }, { status: 401, statusText: 'Unauthorized' }),
+      { error: { ...UNREACHABLE, errorcode: 'invalidtoken' } },
+    ],
+    [
       'more than the site takes',
       {},
       r => r.flush('<h1>Too large</h1>', { status: 413, statusText: 'Too large' }),
