@@ -80,6 +80,12 @@ describe('a call with the token', () => {
     ['another type', { typeExpected: 'number' }, r => r.flush('5'), { error: UNREACHABLE }],
     ['nothing', {}, r => r.flush(null), { error: UNREACHABLE }],
     ['nothing, as expected', { responseExpected: false }, r => r.flush(null), { value: {} }],
+    [
+      'a record with empty fields for errors',
+      {},
+      r => r.flush({ exception: null, errorcode: null, message: null, a: 1 }),
+      { value: { exception: null, errorcode: null, message: null, a: 1 } },
+    ],
     ['a refusal', {}, r => r.flush(REFUSAL), { error: REFUSAL }],
     [
       'a refusal with an error status',

@@ -26,8 +26,11 @@ export function readAnswer(answer: any, typeExpected = 'object', responseExpecte
   return answer;
 }
 
+/** Whether it is the site's own error. Some sites send the fields of errors with all answers, but empty. */
 export function isRefusal(answer: any): answer is CoreWSServerError {
-  return !!answer && typeof answer === 'object' && ('exception' in answer || 'errorcode' in answer);
+  const { exception, errorcode, message } = Object(answer);
+
+  return (exception !== undefined || errorcode !== undefined) && !!(exception || errorcode || message);
 }
 
 /** Marks of a page, such as that of a network that wants a login. JSON inside of it isn't the site's answer. */
