@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreQuestionDelegate } from '@core/question/providers/delegate';
 import { joinList } from '@providers/lang/lists';
 import { promiseWorks } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreAlert, CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isRivalError } from '../../providers/attempts';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizQuestion } from '../../site-functions';
@@ -21,6 +21,9 @@ export class AddonModQuizPlayerTeller {
   private readonly questions = inject(CoreQuestionDelegate);
   private readonly quizzes = inject(AddonModQuizProvider);
   private readonly translate = inject(TranslateService);
+
+  /** The last message about answers that couldn't be saved. */
+  private failure?: Promise<CoreAlert | null | undefined>;
 
   /** The state of an attempt on the site. Undefined if it can't be loaded. */
   async readState(quizId: number, attemptId: number, siteId: string): Promise<string | undefined> {
@@ -40,6 +43,8 @@ export class AddonModQuizPlayerTeller {
   async tellEnd(isWaiting: boolean, isSent: boolean, state?: string, title?: string): Promise<void> {
     const submitted = isSent ? 'addon.mod_quiz.endedsent' : 'addon.mod_quiz.endedfinished';
     const text = isWaiting ? 'addon.mod_quiz.endedoffline' : (ENDS[state ?? ''] ?? submitted);
+    // If it is still open, students would read after this one that their answers weren't sent.
+    void this.failure?.then(alert => alert?.dismiss());
     await this.domUtils.showAlertTranslated(title, text);
   }
 
@@ -52,7 +57,11 @@ export class AddonModQuizPlayerTeller {
       const values = { $a: joinList(names, this.translate) };
       void this.domUtils.showAlert(undefined, { key: 'addon.mod_quiz.answeredelsewhere', values });
     } else {
-      void this.domUtils.showErrorModalDefault(error as object, 'addon.mod_quiz.errorsaveattempt', true);
+      this.failure = this.domUtils.showErrorModalDefault(
+        error as object,
+        'addon.mod_quiz.errorsaveattempt',
+        true,
+      );
     }
   }
 
