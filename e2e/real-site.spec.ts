@@ -102,6 +102,11 @@ const ANSWERS: { site: string; answers: RequestListener; tells: RegExp; script?:
     tells: /expects a list, the site sends nothing/,
   },
   {
+    site: 'refuses a call without saying why',
+    answers: (_request, answer) => answer.writeHead(400).end(JSON.stringify({ title: TYPED, status: 400 })),
+    tells: /submit_answers fails with the status 400\..*\n.*"errorcode"/,
+  },
+  {
     site: 'refuses the login',
     script: '/login/token.php',
     answers: (_request, answer) => answer.end(JSON.stringify({ error: TYPED, errorcode: 'noservice' })),
