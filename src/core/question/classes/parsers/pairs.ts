@@ -1,16 +1,15 @@
+import { hasContent } from '../../providers/helper/boxes';
 import type { CoreQuestionMatchRow, CoreQuestionModel, CoreQuestionSelectOption } from '../../types';
-import { readMark } from './fields';
+import { NO_TEXT, readMark } from './fields';
 
-/** Rows with a text, and the answers to choose from. */
+/** Texts with an answer to choose for each. Sites arrange them in a table, a list or any other elements. */
 export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
-  // The texts may contain other tables.
-  const table = element.querySelector<HTMLTableElement>('table.answer');
-  const rows = [...(table?.rows ?? [])];
-  if (!rows.length) {
-    throw new Error('There are no rows.');
+  const fields = [...element.querySelectorAll('select')].filter(field => !field.closest('.qtext'));
+  if (!fields.length) {
+    throw new Error('There is nothing to choose from.');
   }
 
-  return { rows: rows.map(readRow), loaded: true };
+  return { rows: fields.map(readRow), loaded: true };
 }
 
 export function readSelectOptions(element: Element): Required<CoreQuestionSelectOption>[] {
@@ -21,23 +20,36 @@ export function readSelectOptions(element: Element): Required<CoreQuestionSelect
   }));
 }
 
-function readRow({ cells }: HTMLTableRowElement): CoreQuestionMatchRow {
-  const [text, answer] = Array.from(cells).filter(({ tagName }) => tagName === 'TD');
-  const select = answer?.querySelector('select');
-  const options = select ? readSelectOptions(select) : [];
-  if (!select || !options.length) {
+function readRow(field: HTMLSelectElement): CoreQuestionMatchRow {
+  const options = readSelectOptions(field);
+  if (!options.length) {
     throw new Error('A row has nothing to choose from.');
   }
-  const { id, name, disabled } = select;
+  // The largest element that only contains the answer.
+  let answer: Element = field.closest('td') ?? field;
+  while (!hasContent(readBeside(answer)) && answer.parentElement?.parentElement) {
+    answer = answer.parentElement;
+  }
+  const { id, name, disabled } = field;
 
   return {
     id,
     name,
     disabled,
-    text: text.innerHTML,
+    text: readBeside(answer),
     options,
     selected: options.findLast(({ selected }) => selected)?.value ?? false,
-    isCorrect: readMark(answer),
+    isCorrect: readMark(answer) ?? readMark(field),
     accessibilityLabel: answer.querySelector('label.accesshide')?.textContent ?? null,
   };
+}
+
+/** The HTML around an element in its parent, without the site's marks. */
+function readBeside(part: Element): string {
+  const parent = part.parentElement!;
+  const copy = parent.cloneNode(true) as Element;
+  copy.children[[...parent.children].indexOf(part)].remove();
+  copy.querySelectorAll(NO_TEXT).forEach(other => other.remove());
+
+  return copy.matches('tr') ? [...copy.children].map(cell => cell.innerHTML).join(' ') : copy.innerHTML;
 }
