@@ -76,6 +76,7 @@ describe('times', () => {
     [1, '1 secs'],
     [3600, '1 hours'],
     [-90, '1 mins 30 secs'],
+    [109.48, '1 mins 49 secs'],
     [86400 + 3600 + 1, '1 days 1 hours'],
     [2 * 31536000 + 2 * 86400, '2 years of school 2 days'],
     [31536000 + 3600, '1 years of school'],

@@ -16,9 +16,9 @@ export function formatTime(
   seconds: number,
   translate: (key: string, values?: { $a: number | string }) => string,
 ): string {
-  let rest = Math.abs(seconds);
+  let rest = Math.round(Math.abs(seconds));
   const parts = UNITS.map(([size, key]) => {
-    const count = size > 1 ? Math.floor(rest / size) : rest;
+    const count = Math.floor(rest / size);
     rest -= count * size;
 
     return count > 0 ? writeCount(count, key, translate) : '';
