@@ -157,6 +157,16 @@ describe('tabs on a page', () => {
     expect(fixture.nativeElement.querySelector('.core-tabs-bar').offsetHeight).toBe(0);
   });
 
+  it('show another one if the selected one is hidden', async () => {
+    const [a, b] = named('ab');
+    await show({ tabs: [a, b], selectedIndex: 1 });
+    expect(selected()).toBe('b');
+
+    b.show = false;
+    await show({});
+    expect(selected()).toBe('a');
+  });
+
   it('their bar scrolls away with the content', async () => {
     const tabs = named('ab');
     await show({ tabs: [tabs[0]] });

@@ -209,7 +209,12 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
 
   tabVisibilityChanged(): void {
     // This is called during change detection.
-    queueMicrotask(() => this.calculateSlides());
+    queueMicrotask(() => {
+      if (this.selectedTab?.show === false && !this.isDestroyed) {
+        this.selectFirst(this.firstSelectedTab);
+      }
+      this.calculateSlides();
+    });
   }
 
   /** Makes the bar follow the scrolling of a tab's content. */
