@@ -1,15 +1,18 @@
+import { isExtraAnswer } from '../../providers/answer-names';
 import { hasContent } from '../../providers/helper/boxes';
 import type { CoreQuestionMatchRow, CoreQuestionModel, CoreQuestionSelectOption } from '../../types';
-import { NO_TEXT, readMark } from './fields';
+import { NO_TEXT, readLabel, readMark } from './fields';
 
-/** Texts with an answer to choose for each. Sites arrange them in a table, a list or any other elements. */
+/** Texts with an answer to choose for each. Sites arrange them in a table, a list or other elements. */
 export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
-  const fields = [...element.querySelectorAll('select')].filter(field => !field.closest('.qtext'));
+  const fields = [...element.querySelectorAll('select')].filter(
+    field => !field.closest('.qtext') && !isExtraAnswer(field.name),
+  );
   if (!fields.length) {
     throw new Error('There is nothing to choose from.');
   }
 
-  return { rows: fields.map(readRow), loaded: true };
+  return { rows: fields.map(field => readRow(element, field)), loaded: true };
 }
 
 export function readSelectOptions(element: Element): Required<CoreQuestionSelectOption>[] {
@@ -20,36 +23,45 @@ export function readSelectOptions(element: Element): Required<CoreQuestionSelect
   }));
 }
 
-function readRow(field: HTMLSelectElement): CoreQuestionMatchRow {
+function readRow(element: HTMLElement, field: HTMLSelectElement): CoreQuestionMatchRow {
   const options = readSelectOptions(field);
-  if (!options.length) {
-    throw new Error('A row has nothing to choose from.');
-  }
-  // The largest element that only contains the answer.
-  let answer: Element = field.closest('td') ?? field;
-  while (!hasContent(readBeside(answer)) && answer.parentElement?.parentElement) {
-    answer = answer.parentElement;
+  // The largest element that contains no other field, such as a row of the table.
+  const pair = [...element.querySelectorAll('*')].find(
+    part =>
+      part.contains(field) && part.querySelectorAll('select').length === 1 && !part.querySelector('.qtext'),
+  );
+  const text =
+    readCells(pair, field) ?? [readRest(pair), readLabel(element, field)?.outerHTML].find(hasContent);
+  if (!options.length || text === undefined) {
+    // With the text of another pair, students would give wrong answers.
+    throw new Error('A row has no text, or nothing to choose from.');
   }
   const { id, name, disabled } = field;
+  const marked = field.closest('[class*="correct"]');
 
   return {
     id,
     name,
     disabled,
-    text: readBeside(answer),
+    text,
     options,
     selected: options.findLast(({ selected }) => selected)?.value ?? false,
-    isCorrect: readMark(answer) ?? readMark(field),
-    accessibilityLabel: answer.querySelector('label.accesshide')?.textContent ?? null,
+    isCorrect: readMark(pair?.contains(marked) ? marked : field),
+    accessibilityLabel: pair?.querySelector('label.accesshide')?.textContent ?? null,
   };
 }
 
-/** The HTML around an element in its parent, without the site's marks. */
-function readBeside(part: Element): string {
-  const parent = part.parentElement!;
-  const copy = parent.cloneNode(true) as Element;
-  copy.children[[...parent.children].indexOf(part)].remove();
-  copy.querySelectorAll(NO_TEXT).forEach(other => other.remove());
+/** The HTML of the other cells, if the pair is a row of a table. */
+function readCells(pair: Element | undefined, field: Element): string | undefined {
+  const cells = pair?.matches('tr') ? [...pair.children].filter(cell => !cell.contains(field)) : [];
 
-  return copy.matches('tr') ? [...copy.children].map(cell => cell.innerHTML).join(' ') : copy.innerHTML;
+  return cells.length ? cells.map(cell => cell.innerHTML).join(' ') : undefined;
+}
+
+/** The HTML of a pair without its field, and without the site's marks. */
+function readRest(pair: Element | undefined): string | undefined {
+  const copy = pair?.cloneNode(true) as Element | undefined;
+  copy?.querySelectorAll(NO_TEXT).forEach(part => part.remove());
+
+  return copy?.innerHTML;
 }
