@@ -73,12 +73,12 @@ export class AddonModLessonRetakeStarter {
         ...(await this.readTime(play)),
       };
     } catch (error) {
-      const isRefused = isWebServiceError(error);
-      if (isRefused && password !== undefined) {
-        // Some sites refuse a wrong password only now. The app then asks for it again.
-        await this.lessons.removeStoredPassword(lessonId, siteId).catch(() => undefined);
+      if (review) {
+        throw error;
       }
-      if (review || isRefused) {
+      if (isWebServiceError(error)) {
+        // Some sites refuse a wrong password only now. Without a stored one, the app asks for it again.
+        await this.lessons.removeStoredPassword(lessonId, siteId).catch(() => undefined);
         throw error;
       }
 
