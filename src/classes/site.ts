@@ -8,6 +8,7 @@ import {
   CoreSiteInfo,
   CoreSitePublicConfig,
   CoreUploadAnswer,
+  GET_SITE_INFO,
 } from '@providers/site-functions';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -241,11 +242,7 @@ export class CoreSite extends CoreSiteRecord {
     // Check again whether the site can store every character.
     this.requests.cleanUnicode = false;
 
-    return this.read(
-      'core_webservice_get_site_info',
-      {},
-      { getFromCache: false, saveToCache: false, skipQueue: true },
-    );
+    return this.read(GET_SITE_INFO, {}, { getFromCache: false, saveToCache: false, skipQueue: true });
   }
 
   /** Milliseconds that a stored answer stays fresh. */

@@ -30,6 +30,8 @@ export interface CoreWSWarning {
   message: string;
 }
 
+export const GET_SITE_INFO = 'core_webservice_get_site_info';
+
 /** Answer of "core_webservice_get_site_info", which takes no parameters. */
 export interface CoreSiteInfo {
   /** The site's root address, as the site reports it. */

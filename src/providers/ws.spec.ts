@@ -109,7 +109,7 @@ describe('a call with the token', () => {
       'an expired token, without the site’s own error',
       {},
       r => r.flush({ status: 401 }, { status: 401, statusText: 'Unauthorized' }),
-      { error: { ...UNREACHABLE, errorcode: 'invalidtoken' } },
+      { error: { ...UNREACHABLE, isUnreadable: true, mayBeLoggedOut: true } },
     ],
     [
       'more than the site takes',

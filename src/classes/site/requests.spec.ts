@@ -1,3 +1,5 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { GET_SITE_INFO } from '@providers/site-functions';
 import { DROPPED, TestSite } from '@testing/site';
 import { CoreSite } from '../site';
 import { readForPackage } from './package-reads';
@@ -334,6 +336,25 @@ describe('a refused token', () => {
 
     expect(await site.write('save_thing')).toEqual({ token: 'token2' });
     expect(server.events).toEqual([]);
+  });
+
+  it.each([
+    ['to every call', true],
+    ['only to one function', false],
+  ])('lets people log in again if the server answers 401 %s: %s', async (_case, isEnded) => {
+    site.setInfo({ ...site.getInfo()!, functions: [{ name: GET_SITE_INFO }, { name: 'save_thing' }] });
+    server.scripts['/webservice/rest/server.php'] = ({ body }) => {
+      if (isEnded || body.wsfunction === 'save_thing') {
+        throw new HttpErrorResponse({ status: 401 });
+      }
+
+      return {};
+    };
+
+    await expect(site.write('save_thing')).rejects.toMatchObject({
+      message: isEnded ? 'core.lostconnection' : 'core.serverconnection',
+    });
+    expect(server.events.some(({ name }) => name === 'session_expired')).toBe(isEnded);
   });
 
   it('waits until a login has ended', async () => {

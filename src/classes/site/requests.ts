@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
+import { GET_SITE_INFO } from '@providers/site-functions';
 import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { md5 } from '@providers/utils/text/md5';
@@ -303,7 +304,8 @@ export class CoreSiteRequests {
       throw error;
     }
 
-    const isTokenRefused = isRefusedToken(error);
+    const isTokenRefused =
+      isRefusedToken(error) || (!!error.mayBeLoggedOut && (await this.isLoggedOut(call)));
     if (isTokenRefused && (await this.hasOtherToken(call, retrying))) {
       return this.request(method, data, { ...preSets, getFromCache: false }, true);
     }
@@ -358,6 +360,18 @@ export class CoreSiteRequests {
     }
 
     return this.getInstead(call, error);
+  }
+
+  /**
+   * Whether the session has ended, if the server has only said that it doesn't accept the call. It may refuse this function
+   * to the user. A new login wouldn't help then, and people would be asked for their password again and again.
+   */
+  private async isLoggedOut({ method, wsPreSets }: CoreSiteCall): Promise<boolean> {
+    return (
+      method === GET_SITE_INFO ||
+      this.site.token !== wsPreSets.wsToken ||
+      this.site.fetchSiteInfo().then(() => false, isLoginProblem)
+    );
   }
 
   /** Whether there is another token since the call was sent, or will be after a running login. */

@@ -58,6 +58,8 @@ export interface CoreWSFakeError {
   isUnreadable?: boolean;
   /** Whether the request was refused before it reached the site, by a firewall or in a blocked network. */
   isTurnedAway?: boolean;
+  /** Whether the server has answered as for an ended session. It may also refuse only this function. */
+  mayBeLoggedOut?: boolean;
   /** Whether a firewall refuses the words in the sent data. */
   isStoppedByFirewall?: boolean;
   /** Whether the site lacks the function. */
