@@ -171,6 +171,12 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     }
   }
 
+  override ionViewDidLeave(): void {
+    super.ionViewDidLeave();
+    // Only now: when the player opens by itself, this page may still be entering.
+    this.hasPlayed ||= this.navCtrl?.getActive()?.name === 'AddonModScormPlayerPage';
+  }
+
   /** @param scoId The part to open. If absent, the player continues where the user has stopped. */
   async open(scoId?: number): Promise<void> {
     if (this.downloading) {
@@ -410,7 +416,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       },
       this.siteId,
     );
-    this.hasPlayed = true;
     const params: AddonModScormPlayerParams = {
       scorm: this.scorm!,
       mode: this.mode,
