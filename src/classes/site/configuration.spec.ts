@@ -1,3 +1,4 @@
+import { HttpErrorResponse } from '@angular/common/http';
 import { DROPPED, TestSite } from '@testing/site';
 import { CoreSite } from '../site';
 
@@ -82,6 +83,16 @@ describe('the public configuration', () => {
       expect(await site.getPublicConfig()).toEqual(scheme === 'https' ? link : {});
     },
   );
+
+  it('is also found if the usual endpoint only answers 401', async () => {
+    site.infos = undefined;
+    server.scripts['/lib/ajax/service.php'] = () => {
+      throw new HttpErrorResponse({ status: 401 });
+    };
+    server.scripts['/lib/ajax/service-nologin.php'] = () => [{ error: false, data: { typeoflogin: 2 } }];
+
+    expect(await site.getPublicConfig()).toEqual({ typeoflogin: 2 });
+  });
 
   it.each([
     [undefined, true, 'POST'],

@@ -105,12 +105,15 @@ export class CoreSiteConfiguration {
     try {
       return await this.ws.callAjax(method, {}, { siteUrl });
     } catch (error) {
-      const hasOtherEndpoint = !infos || this.site.isVersionGreaterEqualThan('3.8');
-      if ((error as CoreWSAjaxError).available !== 1 || !hasOtherEndpoint) {
+      const { available } = error as CoreWSAjaxError;
+      const mayHaveOther = infos
+        ? available === 1 && this.site.isVersionGreaterEqualThan('3.8')
+        : available !== -1;
+      if (!mayHaveOther) {
         throw error;
       }
 
-      // Some sites refuse the usual endpoint to people who haven't logged in.
+      // Some sites refuse the usual endpoint to people who haven't logged in, maybe with an error status only.
       return this.ws.callAjax(method, {}, { siteUrl, noLogin: true, useGet: true }).catch(secondError => {
         throw infos ? secondError : error;
       });
