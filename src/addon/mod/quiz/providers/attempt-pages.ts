@@ -88,14 +88,14 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     offline: boolean,
     siteId: string,
   ): Promise<AddonModQuizQuestion[]> {
-    const questions = await this.getAttemptSummary(
-      attemptId,
-      preflightData,
-      offline,
-      !offline,
-      false,
-      siteId,
-    );
+    const name = nameAttempt(attemptId, siteId);
+    const summary = await this.getAttemptSummary(attemptId, preflightData, offline, !offline, false, siteId);
+    const questions = summary.map(one => {
+      // Some sites only send both with the pages.
+      const { type, html } = this.shown.find(name, one.slot)?.question ?? {};
+
+      return Object.assign({ type, html }, one);
+    });
     if (offline) {
       await this.putBackAnswers(attemptId, questions, siteId);
     }

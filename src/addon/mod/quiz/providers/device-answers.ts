@@ -115,7 +115,9 @@ export class AddonModQuizDeviceAnswers {
       const fits =
         question && (isFromHere || this.fits(question, { prefix, answers: given }, replaced, tries));
       if (fits) {
-        current[Number(slot)] = { prefix, answers: { ...answers, [SEQUENCE_CHECK]: question.sequencecheck } };
+        // Summaries of some sites don't say it. Then the site itself finds out whether the answer is outdated.
+        const check = question.sequencecheck ?? answers[SEQUENCE_CHECK];
+        current[Number(slot)] = { prefix, answers: { ...answers, [SEQUENCE_CHECK]: check } };
       } else if (hasBasicAnswers(given) && !this.isAccepted(slot, { prefix, answers: given }, sent)) {
         // Accepted answers were on the other device's screen, so its own replace them.
         outdated[Number(slot)] = { prefix, answers: given };

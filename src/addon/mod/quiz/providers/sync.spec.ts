@@ -16,6 +16,7 @@ import { AddonModQuizAccessRulesModule } from '../accessrules/accessrules.module
 import { AddonModQuizPrefetchHandler } from '../handlers/prefetch-handler';
 import {
   AddonModQuizAttemptRecord,
+  AddonModQuizQuestion,
   AddonModQuizQuizData,
   GET_ATTEMPT_DATA,
   GET_ATTEMPT_REVIEW,
@@ -272,6 +273,11 @@ describe('an attempt that was answered on the device', () => {
   it('is sent as a whole if the quiz has no way back, although the student has seen later pages', async () => {
     await answer(0, { '1_answer': '1' });
     await quizzes.logViewAttempt(attempt.id, 1, CONFIRMED, true, quiz);
+    const read = quizzes.getAttemptSummary.bind(quizzes);
+    // The least that a site sends with its summary.
+    vi.spyOn(quizzes, 'getAttemptSummary').mockImplementation(async (...params) =>
+      (await read(...params)).map(({ slot, state }) => ({ slot, state }) as AddonModQuizQuestion),
+    );
     await sync.syncQuiz({ ...quiz, navmethod: 'sequential' });
     expect((await readAttempt()).questions[0].answers).toEqual({ answer: '1' });
   });

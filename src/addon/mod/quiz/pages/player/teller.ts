@@ -81,12 +81,15 @@ export class AddonModQuizPlayerTeller {
    * @param unshown Slots of questions that couldn't be shown.
    */
   findReasonNotToSubmit(question: AddonModQuizQuestion, unshown: ReadonlySet<number>): string {
-    if (!this.questions.isQuestionSupported(question.type)) {
-      return this.translate.instant('core.question.errorquestionnotsupported', { $a: question.type });
+    const { slot, type, html } = question;
+    // Some sites only send both with the question's page, which the user may not have opened.
+    if (type && !this.questions.isQuestionSupported(type)) {
+      return this.translate.instant('core.question.errorquestionnotsupported', { $a: type });
+    }
+    if (unshown.has(slot)) {
+      return 'addon.mod_quiz.errorparsequestions';
     }
 
-    return unshown.has(question.slot)
-      ? 'addon.mod_quiz.errorparsequestions'
-      : this.questions.getPreventSubmitMessage(question);
+    return html ? this.questions.getPreventSubmitMessage(question) : '';
   }
 }
