@@ -19,13 +19,13 @@ export function readText(element: HTMLElement): Partial<CoreQuestionModel> {
   return { text };
 }
 
-/** A text that is shown with its fields, and so with their marks. Sites may render it without an element of its own. */
+/** A text that is shown with its fields, and so with their marks. Some sites put them beside it. */
 export function readTextWithFields(element: HTMLElement): Partial<CoreQuestionModel> {
   replaceCorrectnessClasses(element);
   replaceFeedbackClasses(element);
   treatCorrectnessIcons(element);
   const content = element.querySelector('.formulation');
-  if (!content || element.querySelector('.qtext')) {
+  if (!content || element.querySelector('.qtext :is(input, select, textarea, .drop)')) {
     return readText(element);
   }
   content.querySelectorAll(OTHERS).forEach(other => other.remove());
