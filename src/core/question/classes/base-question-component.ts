@@ -2,7 +2,10 @@ import { Directive, ElementRef, EventEmitter, Input, inject } from '@angular/cor
 import { TranslateService } from '@ngx-translate/core';
 import { CoreLoggerProvider } from '@providers/logger';
 import { convertToElement } from '@providers/utils/text/html';
+import { hasBasicAnswers } from '../providers/answer-names';
 import { CoreQuestionHelperProvider } from '../providers/helper';
+import { getAllInputNamesFromHtml } from '../providers/helper/fields';
+import { getStateOrUnknown } from '../providers/states';
 import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionModel } from '../types';
 import { readChoices } from './parsers/choices';
 import { readEssay } from './parsers/essay';
@@ -52,15 +55,15 @@ export abstract class CoreQuestionBaseComponent {
   }
 
   initMultichoiceComponent(): HTMLElement | undefined {
-    return this.parse(readText, readChoices);
+    return this.parseAnswer(readChoices);
   }
 
   initMatchComponent(): HTMLElement | undefined {
-    return this.parse(readText, readPairs);
+    return this.parseAnswer(readPairs);
   }
 
   initCalculatedComponent(): HTMLElement | undefined {
-    return this.parse(readText, readTextInput, readUnits);
+    return this.parseAnswer(readTextInput, readUnits);
   }
 
   /** For questions with fields in their text. */
@@ -117,5 +120,15 @@ export abstract class CoreQuestionBaseComponent {
 
       return undefined;
     }
+  }
+
+  /** Some sites show the answer to a finished question as a text. Then there are no fields to read. */
+  private parseAnswer(...parsers: CoreQuestionParser[]): HTMLElement | undefined {
+    const { state, html = '' } = this.question ?? {};
+    const hasFields = hasBasicAnswers(getAllInputNamesFromHtml(html));
+
+    return hasFields || !getStateOrUnknown(state).finished
+      ? this.parse(readText, ...parsers)
+      : this.parse(readTextWithFields);
   }
 }
