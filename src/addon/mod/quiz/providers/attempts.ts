@@ -3,6 +3,7 @@ import { waitForSite } from '@classes/site/reading';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import { getStateOrUnknown } from '@core/question/providers/states';
 import type { CoreQuestionAnswers } from '@core/question/types';
+import { SUBMIT } from '@core/question/providers/helper/controls';
 import {
   getAnswersFromHtml,
   getQuestionSequenceCheckFromHtml,
@@ -438,9 +439,7 @@ function catchUp(
 }
 
 function findButtons(question?: AddonModQuizQuestion): string[] {
-  const buttons = convertToElement(question?.html).querySelectorAll<HTMLInputElement>(
-    '[type="submit"]:enabled',
-  );
+  const buttons = convertToElement(question?.html).querySelectorAll<HTMLInputElement>(`${SUBMIT}:enabled`);
 
   return Array.from(buttons, ({ name }) => name);
 }
