@@ -48,11 +48,13 @@ export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHidd
   return input ? readHiddenInput(input) : undefined;
 }
 
-/** The names of a question's checkboxes. An unchecked one may send 0 or nothing. */
+/** The names of a question's checkboxes for which 0 means "unchecked", like nothing. */
 export function getBoxNames(html: string): ReadonlySet<string> {
   const fields = findFields(convertToElement(html));
 
-  return new Set(fields.flatMap(({ name, type }) => (type === 'checkbox' ? name : [])));
+  return new Set(
+    fields.flatMap(({ name, type, value }) => (type === 'checkbox' && value !== '0' ? name : [])),
+  );
 }
 
 /** The names of all fields, without prefixes. */
@@ -80,7 +82,7 @@ export function fillFields(html: string, answers: CoreQuestionAnswers): string {
     } else if (value === undefined) {
       continue;
     } else if (field.type === 'checkbox') {
-      field.toggleAttribute('checked', isOn(value));
+      field.toggleAttribute('checked', !!value && (isOn(value) || value === field.value));
     } else if (field instanceof HTMLSelectElement) {
       [...field.options].forEach(option => option.toggleAttribute('selected', option.value === value));
     } else if (field instanceof HTMLTextAreaElement) {
