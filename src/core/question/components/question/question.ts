@@ -19,7 +19,7 @@ import { CoreQuestionBehaviourDelegate } from '../../providers/behaviour-delegat
 import { CoreQuestionDelegate } from '../../providers/delegate';
 import { CoreQuestionHelperProvider } from '../../providers/helper';
 import { hasContent } from '../../providers/helper/boxes';
-import { getAnswersFromHtml } from '../../providers/helper/fields';
+import { disableFields, getAnswersFromHtml } from '../../providers/helper/fields';
 import { CoreQuestionOfflineAnswers } from '../../providers/offline-answers';
 import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionHiddenInput } from '../../types';
 
@@ -110,6 +110,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
     if (offlineEnabled) {
       question.html = await this.offline.putBack(component!, attemptId!, question);
     }
+    question.html = disableFields(question.html);
     this.seqCheck = helper.getQuestionSequenceCheckFromHtml(question.html);
     this.given = Object.entries(getAnswersFromHtml(question.html));
     helper.extractQuestionScripts(question, this.usageId!);

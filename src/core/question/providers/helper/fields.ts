@@ -42,6 +42,15 @@ export function getAnswersFromHtml(html: string): Record<string, string> {
   return getAnswersFromForm(form);
 }
 
+/** Disables each field of a disabled group, since the app shows the fields without their group. */
+export function disableFields(html: string): string {
+  const element = convertToElement(html);
+  const fields = element.querySelectorAll(`fieldset[disabled] :is(${FIELDS}, button)`);
+  fields.forEach(field => field.toggleAttribute('disabled', true));
+
+  return fields.length ? element.innerHTML : html;
+}
+
 export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHiddenInput | undefined {
   const input = convertToElement(html).querySelector<HTMLInputElement>('input[name*="sequencecheck"]');
 
