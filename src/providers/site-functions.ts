@@ -153,7 +153,8 @@ export interface CoreSiteTokenAnswer {
   errorcode?: string;
 }
 
-/** Parameters and answer of "core_group_get_activity_allowed_groups". */
+export const GET_ACTIVITY_ALLOWED_GROUPS = 'core_group_get_activity_allowed_groups';
+
 export interface CoreActivityAllowedGroupsParams {
   cmid: number;
   userid: number;
