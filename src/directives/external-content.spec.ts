@@ -44,6 +44,7 @@ describe('an element with a file of a site', () => {
     getSrcByUrl.mockClear();
     const site = {
       getId: () => 'site1',
+      getURL: () => 'https://site.example',
       containsUrl: (url: string) => url.startsWith('https://site.example'),
     };
     TestBed.configureTestingModule({
@@ -99,6 +100,13 @@ describe('an element with a file of a site', () => {
     await settle();
     answerLate('https://app.example/late.png');
     await settle();
+    expect(image().src).toBe(PIXEL);
+  });
+
+  it('finds a picture of which the text only has the path', async () => {
+    update({ src: new URL(FILE).pathname });
+    await settle();
+
     expect(image().src).toBe(PIXEL);
   });
 
