@@ -50,7 +50,7 @@ export interface CoreSiteInfo {
   /** The course that is the site's front page. */
   siteid?: number;
   /** Such as "2018120300". */
-  version?: string;
+  version: string;
   /** Such as "3.6.2+ (Build: 20190117)". */
   release?: string;
   /** The key that opens the site's files without a token. */
@@ -66,7 +66,7 @@ export interface CoreSiteInfo {
   /** Bytes. */
   usermaxuploadfilesize?: number;
   usercanmanageownfiles?: boolean;
-  downloadfiles?: boolean | number;
+  downloadfiles: boolean | number;
   uploadfiles?: boolean | number;
   /** `functions` by name. The app adds it. */
   functionsByName?: Record<string, CoreSiteFunctionInfo>;

@@ -106,6 +106,8 @@ export class TestSite {
         username: 'ada',
         fullname: 'Ada',
         userid: 3,
+        version: '',
+        downloadfiles: false,
         functions: Object.keys(this.functions).map(name => ({ name })),
       },
       'private1',
