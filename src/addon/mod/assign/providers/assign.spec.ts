@@ -366,6 +366,19 @@ describe('a grade', () => {
     expect(marked.map(({ submitid }) => submitid)).toEqual([IREM]);
   });
 
+  it('is only missing where one is needed, also if the site doesn’t tell where', async () => {
+    await logIn('teacher', server);
+    const people = await assigns.listParticipants(LABORATORY_REPORT, 0);
+    const wanted = people.filter(({ requiregrading }) => requiregrading).map(({ id }) => id);
+    vi.spyOn(assigns, 'listParticipants').mockResolvedValue(
+      people.map(one => ({ ...one, requiregrading: undefined })),
+    );
+    const lists = TestBed.inject(AddonModAssignListReader);
+    const { submissions } = await lists.getList(BIOLOGY, 101, 0, 'needgrading');
+
+    expect(new Set(submissions.map(({ submitid }) => submitid))).toEqual(new Set(wanted));
+  });
+
   it('for a whole team doesn’t overwrite a colleague’s grade for one member', async () => {
     const give = (userId: number, points: number, isForAll: boolean, user: CoreSite, siteGraded?: number) =>
       assigns.submitGradingForm(

@@ -162,6 +162,7 @@ export class AddonModAssignListReader {
       noGroups: !!assign.teamsubmission && !groupid && !groups?.length,
       manyGroups: !!assign.teamsubmission && !groupid && (groups?.length ?? 0) > 1,
       status: state,
+      gradingstatus,
       timemodified: submission?.timemodified ?? 0,
       hasOfflineGrade: graded.has(id),
       statusTranslated:
@@ -192,7 +193,9 @@ export class AddonModAssignListReader {
     const answers = await Promise.all(
       rows.map(
         ({ participant, row }) =>
-          participant.requiregrading ?? this.assigns.needsSubmissionToBeGraded(row, assignId, siteId),
+          participant.requiregrading ??
+          (row.status !== SUBMISSION_STATUS_NEW &&
+            this.assigns.needsSubmissionToBeGraded(row, assignId, siteId)),
       ),
     );
 

@@ -222,7 +222,7 @@ export interface AddonModAssignOverview {
 /** A submission in the list for graders. */
 export interface AddonModAssignSubmissionRow extends Pick<
   AddonModAssignSubmissionRecord,
-  'status' | 'timemodified'
+  'gradingstatus' | 'status' | 'timemodified'
 > {
   /** The id of the user to open. */
   submitid: number;
