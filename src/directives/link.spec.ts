@@ -111,6 +111,7 @@ describe('a link', () => {
     ['mailto:ada@a.example', { autoLogin: 'no' }, 'browser', 'mailto:ada@a.example'],
     ['course/view.php', {}, 'browser, checked', `${SITE}/course/view.php`],
     ['/course', {}, 'browser, checked', `${SITE}/course`],
+    ['/school/course', {}, 'browser, checked', `${SITE}/course`],
     ['//a.example/x', {}, 'browser, checked', 'https://a.example/x'],
     ['orvanemobile://link=https://a.example', {}, 'browser', 'orvanemobile://link=https%3A%2F%2Fa.example'],
     ['file:///a.odd', {}, 'error', 'no program'],
