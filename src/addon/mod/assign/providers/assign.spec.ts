@@ -366,17 +366,20 @@ describe('a grade', () => {
     expect(marked.map(({ submitid }) => submitid)).toEqual([IREM]);
   });
 
-  it('is only missing where one is needed, also if the site doesn’t tell where', async () => {
+  it.each([
+    ['submissions', LABORATORY_REPORT, 101],
+    ['drafts', OWN_WORDS, 130],
+  ])('is missing for the same %s, also if the site doesn’t mark them', async (_, id, moduleId) => {
     await logIn('teacher', server);
-    const people = await assigns.listParticipants(LABORATORY_REPORT, 0);
-    const wanted = people.filter(({ requiregrading }) => requiregrading).map(({ id }) => id);
+    const people = await assigns.listParticipants(id, 0);
+    const marked = people.filter(({ requiregrading }) => requiregrading);
     vi.spyOn(assigns, 'listParticipants').mockResolvedValue(
       people.map(one => ({ ...one, requiregrading: undefined })),
     );
     const lists = TestBed.inject(AddonModAssignListReader);
-    const { submissions } = await lists.getList(BIOLOGY, 101, 0, 'needgrading');
+    const { submissions } = await lists.getList(BIOLOGY, moduleId, 0, 'needgrading');
 
-    expect(new Set(submissions.map(({ submitid }) => submitid))).toEqual(new Set(wanted));
+    expect(new Set(submissions.map(({ submitid }) => submitid))).toEqual(new Set(marked.map(one => one.id)));
   });
 
   it('for a whole team doesn’t overwrite a colleague’s grade for one member', async () => {

@@ -125,14 +125,14 @@ export class AddonModAssignListReader {
     const rows = participants.map(participant => ({
       participant,
       row: this.makeRow(assign, participant, known),
+      gradeTime: known.grades.get(participant.id)?.timemodified ?? 0,
     }));
-    const wanted = await this.choose(rows, status, assign.id, siteId);
 
     return {
       assign,
       groupInfo,
       groupId: group,
-      submissions: wanted.sort(compareRows),
+      submissions: chooseRows(rows, status).sort(compareRows),
       haveAllParticipants: !!group || submissions.every(({ userid }) => !userid || people.has(userid)),
     };
   }
@@ -175,33 +175,6 @@ export class AddonModAssignListReader {
     };
   }
 
-  private async choose(
-    rows: { participant: AddonModAssignParticipantRecord; row: AddonModAssignSubmissionRow }[],
-    status: string | undefined,
-    assignId: number,
-    siteId: string,
-  ): Promise<AddonModAssignSubmissionRow[]> {
-    if (status !== AddonModAssignProvider.NEED_GRADING) {
-      return rows.flatMap(({ row }) => {
-        // Whoever has no status may have a draft.
-        const mayBeDraft = status === SUBMISSION_STATUS_DRAFT && !row.statusTranslated;
-
-        return !status || row.status === status || mayBeDraft ? row : [];
-      });
-    }
-    // The number on the assignment's page also uses this value for each participant.
-    const answers = await Promise.all(
-      rows.map(
-        ({ participant, row }) =>
-          participant.requiregrading ??
-          (row.status !== SUBMISSION_STATUS_NEW &&
-            this.assigns.needsSubmissionToBeGraded(row, assignId, siteId)),
-      ),
-    );
-
-    return rows.flatMap(({ row }, index) => (answers[index] ? row : []));
-  }
-
   private describeLateSubmissions(cutoffDate: number, now: number): string {
     if (!cutoffDate) {
       return '';
@@ -213,6 +186,13 @@ export class AddonModAssignListReader {
         })
       : this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted');
   }
+}
+
+interface ParticipantRow {
+  participant: AddonModAssignParticipantRecord;
+  row: AddonModAssignSubmissionRow;
+  /** When the participant was last graded: Unix seconds, 0 for never. */
+  gradeTime: number;
 }
 
 interface Known {
@@ -240,6 +220,28 @@ function getGradingStatus(
   return grade.timemodified < (submission?.timemodified ?? 0)
     ? GRADED_FOLLOWUP_SUBMIT
     : GRADING_STATUS_GRADED;
+}
+
+function chooseRows(rows: ParticipantRow[], status: string | undefined): AddonModAssignSubmissionRow[] {
+  const isChosen = (one: ParticipantRow): boolean => {
+    if (status === AddonModAssignProvider.NEED_GRADING) {
+      // The number on the assignment's page also uses the site's value. Some sites don't send it.
+      return !!(one.participant.requiregrading ?? needsGrade(one));
+    }
+    // Whoever has no status may have a draft.
+    const mayBeDraft = status === SUBMISSION_STATUS_DRAFT && !one.row.statusTranslated;
+
+    return !status || one.row.status === status || mayBeDraft;
+  };
+
+  return rows.filter(isChosen).map(({ row }) => row);
+}
+
+/** Whether something was submitted that has no grade yet, or was changed since. */
+function needsGrade({ row, gradeTime }: ParticipantRow): boolean {
+  const isChanged = !!gradeTime && gradeTime < row.timemodified;
+
+  return row.status === SUBMISSION_STATUS_SUBMITTED && (isChanged || !isGraded(row.gradingstatus));
 }
 
 function compareRows(a: AddonModAssignSubmissionRow, b: AddonModAssignSubmissionRow): number {
