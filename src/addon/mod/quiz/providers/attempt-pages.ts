@@ -91,10 +91,10 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     const name = nameAttempt(attemptId, siteId);
     const summary = await this.getAttemptSummary(attemptId, preflightData, offline, !offline, false, siteId);
     const questions = summary.map(one => {
-      // Some sites only send both with the pages.
-      const { type, html } = this.shown.find(name, one.slot)?.question ?? {};
+      // Some sites only send the HTML and the type with the pages.
+      const { type, html } = this.shown.find(name, one.slot)?.question ?? one;
 
-      return Object.assign({ type, html }, one);
+      return one.html ? one : { ...one, type, html };
     });
     if (offline) {
       await this.putBackAnswers(attemptId, questions, siteId);
