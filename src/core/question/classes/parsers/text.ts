@@ -24,7 +24,8 @@ export function readTextWithFields(element: HTMLElement): Partial<CoreQuestionMo
   replaceCorrectnessClasses(element);
   replaceFeedbackClasses(element);
   treatCorrectnessIcons(element);
-  const content = element.querySelector('.formulation');
+  // Some sites don't mark what belongs to the question.
+  const content = element.querySelector('.formulation') ?? element.querySelector('.qtext')?.parentElement;
   if (!content || element.querySelector('.qtext :is(input, select, textarea, .drop)')) {
     return readText(element);
   }

@@ -96,8 +96,10 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
     },
   );
 
-  it('show their answers after the end, also if the site writes these as a text', async () => {
-    const html = '<div class="formulation"><p class="qtext">What?</p><ul><li>Water</li></ul></div>';
+  it.each([
+    '<div class="formulation"><p class="qtext">What?</p><ul><li>Water</li></ul></div>',
+    '<p class="qtext">What?</p><p>Water</p>',
+  ])('show their answers after the end, also if the site writes these as a text: %s', async html => {
     const types = ['multichoice', 'truefalse', 'shortanswer', 'numerical', 'match'];
     const forms = await show(types.map(type => ({ slot: 1, type, html, state: 'gradedright' })));
     expect(forms.map(({ textContent }) => textContent.replace(/\s/g, ''))).toEqual(
