@@ -228,6 +228,25 @@ describe('an attempt that was answered on the device', () => {
   /** Reads the course's quizzes anew, as opening another one does. */
   const renewList = (): Promise<unknown> => quizzes.getQuizById(BIOLOGY, EVERY_QUESTION, false, true);
 
+  it.each([true, false])(
+    'only counts after the end if it was saved before, also if the review has no fields; saved: %s',
+    async isSaved => {
+      await answer(0, { '1_answer': '1' });
+      if (isSaved) {
+        await saveOnSite();
+      }
+      await quizzes.processAttemptOnline(attempt.id, {}, CONFIRMED, true);
+      const read = quizzes.getAttemptReview.bind(quizzes);
+      vi.spyOn(quizzes, 'getAttemptReview').mockImplementation(async (...params) => {
+        const review = await read(...params);
+        const html = '<p class="qtext">What do plants need?</p><ul><li>Air</li><li>Water</li></ul>';
+
+        return { ...review, questions: review.questions.map(question => ({ ...question, html })) };
+      });
+      expect((await sync.syncQuiz(quiz)).warnings).toHaveLength(isSaved ? 0 : 1);
+    },
+  );
+
   it.each([
     ['ended', 'addon.mod_quiz.warningattemptfinished'],
     ['deleted', 'addon.mod_quiz.warningattemptfinished'],
