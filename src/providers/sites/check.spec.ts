@@ -108,8 +108,13 @@ describe('a site is found', () => {
     };
 
     expect((await check('a.example')).siteUrl).toBe('https://a.example');
-    const login = checker.getUserToken('https://a.example', 'ada', 'wrong');
-    await expect(login).rejects.toBe('core.login.invalidaccount');
+    const logIn = () => checker.getUserToken('https://a.example', 'ada', 'wrong');
+    await expect(logIn()).rejects.toBe('core.login.invalidaccount');
+
+    answers = {
+      [`https://a.example${TOKEN}`]: new HttpErrorResponse({ status: 429, error: { message: 'Slow down' } }),
+    };
+    await expect(logIn()).rejects.toBe('core.cannotconnect');
   });
 
   it('and uses the right service at the address that it returns', async () => {
