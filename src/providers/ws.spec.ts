@@ -215,7 +215,7 @@ describe('a call without a token', () => {
       r => r.flush('', { status: 404, statusText: 'Not Found' }),
       { error: { ...UNREACHABLE, available: -1 } },
     ],
-    ['a dropped line', {}, droppedLine, { error: { ...UNREACHABLE, available: 0 } }],
+    ['a dropped line', {}, droppedLine, { error: { ...UNREACHABLE, available: 0, isSilent: true } }],
   ])('%s', async (_name, preSets, respond, expected) => {
     const result = call(preSets);
     const sent = request();

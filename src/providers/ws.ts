@@ -232,7 +232,8 @@ export class CoreWSProvider {
       ? this.exchange(this.http.get(`${url}&args=${encodeURIComponent(body)}`, { observe: 'response' }))
       : this.post(url, body));
     if (failure) {
-      throw this.createAjaxError('core.serverconnection', status === NOT_FOUND ? -1 : 0);
+      const error = this.createAjaxError('core.serverconnection', status === NOT_FOUND ? -1 : 0);
+      throw status ? error : { ...error, isSilent: true };
     }
 
     try {

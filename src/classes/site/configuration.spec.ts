@@ -84,14 +84,16 @@ describe('the public configuration', () => {
     },
   );
 
-  it('is also found if the usual endpoint only answers 401', async () => {
+  it('is also found if the usual endpoint only answers 401, and isn’t waited for twice if the site is silent', async () => {
     site.infos = undefined;
     server.scripts['/lib/ajax/service.php'] = () => {
       throw new HttpErrorResponse({ status: 401 });
     };
     server.scripts['/lib/ajax/service-nologin.php'] = () => [{ error: false, data: { typeoflogin: 2 } }];
-
     expect(await site.getPublicConfig()).toEqual({ typeoflogin: 2 });
+
+    server.scripts['/lib/ajax/service.php'] = () => DROPPED;
+    await expect(site.getPublicConfig()).rejects.toMatchObject({ isSilent: true });
   });
 
   it.each([

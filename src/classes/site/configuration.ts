@@ -105,10 +105,10 @@ export class CoreSiteConfiguration {
     try {
       return await this.ws.callAjax(method, {}, { siteUrl });
     } catch (error) {
-      const { available } = error as CoreWSAjaxError;
+      const { available, isSilent } = error as CoreWSAjaxError;
       const mayHaveOther = infos
         ? available === 1 && this.site.isVersionGreaterEqualThan('3.8')
-        : available !== -1;
+        : available !== -1 && !isSilent;
       if (!mayHaveOther) {
         throw error;
       }

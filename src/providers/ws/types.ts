@@ -70,8 +70,13 @@ export interface CoreWSFakeError {
   isRedirected?: boolean;
 }
 
-/** `available`: 1 if the function exists on the site and failed, -1 if it doesn't exist, 0 if this is unknown. */
-export type CoreWSAjaxError = Partial<CoreWSServerError> & { error?: any; available: 1 | 0 | -1 };
+export type CoreWSAjaxError = Partial<CoreWSServerError> & {
+  error?: any;
+  /** 1 if the function exists on the site and failed, -1 if it doesn't exist, 0 if this is unknown. */
+  available: 1 | 0 | -1;
+  /** Whether the site hasn't answered at all. */
+  isSilent?: boolean;
+};
 
 export interface CoreWSUploadOptions {
   fileName: string;
