@@ -82,7 +82,7 @@ export function getAllInputNamesFromHtml(html: string): Record<string, true> {
 export function fillFields(html: string, answers: CoreQuestionAnswers): string {
   const element = convertToElement(html);
   const fields = findFields(element);
-  const boxes = getBoxNames(html);
+  const boxes = new Set(fields.flatMap(({ name, type }) => (type === 'checkbox' ? name : [])));
 
   for (const field of fields) {
     const value = answers[field.name];
