@@ -1,5 +1,7 @@
 /** Milliseconds that the previous page may take to release the databases after a reload. */
 const RELEASE_TIME = 3000;
+/** Milliseconds between two attempts to open the databases. */
+const RETRY_DELAY = 50;
 /** The service worker holds it while it caches the app's files. */
 export const APP_FILES_LOCK = 'app-files';
 export const OPEN_ELSEWHERE = new Error('The databases are open in another window');
@@ -20,6 +22,23 @@ export async function holdLock(name: string): Promise<boolean> {
   }
 
   return true;
+}
+
+/** After a reload, the lock can be free a moment before the files. Tries again until they are free too. */
+export async function openReleased<T>(
+  open: () => Promise<T>,
+  latest = Date.now() + RELEASE_TIME,
+): Promise<T> {
+  try {
+    return await open();
+  } catch (error) {
+    if ((error as Error).name !== 'NoModificationAllowedError' || Date.now() > latest) {
+      throw error;
+    }
+    await new Promise(resolve => setTimeout(resolve, RETRY_DELAY));
+
+    return openReleased(open, latest);
+  }
 }
 
 /** Returns whether the lock was available. */
