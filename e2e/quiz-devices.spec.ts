@@ -66,7 +66,7 @@ const STEPS = {
   'gets it back': async device => {
     const window = device.page.locator('ion-modal').filter({ hasText: "The site didn't accept this" });
     await expect(window).toContainText(device.name);
-    // The dialog about the end of the time may be above or below this window.
+    // The dialog about the end of the time may be above or below this window, and above another dialog.
     await expect(async () => {
       for (const button of [
         device.told.getByRole('button', { name: 'OK' }),
@@ -74,7 +74,7 @@ const STEPS = {
         device.told.getByRole('button', { name: 'Discard' }),
       ]) {
         await button
-          .first()
+          .last()
           .click({ timeout: 1000 })
           .catch(() => undefined);
       }
