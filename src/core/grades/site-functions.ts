@@ -54,10 +54,10 @@ export type CoreGradesFigure =
 export interface CoreGradesTableCell {
   /** HTML. */
   content?: number | string | null;
-  class?: string | null;
+  class?: string;
   /** The id of a name consists of three parts, as in "row_45_3". The second one is the id of the grade item. */
   id?: string;
-  colspan?: number | null;
+  colspan?: number;
   rowspan?: number;
 }
 
@@ -94,7 +94,7 @@ export interface CoreGradesGradeItem {
   rangeformatted?: string;
   percentageformatted?: string;
   lettergradeformatted?: string;
-  rank?: number | null;
+  rank?: number;
   averageformatted?: string;
   /** HTML. */
   feedback?: string;

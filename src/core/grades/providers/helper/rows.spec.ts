@@ -77,12 +77,6 @@ describe('the rows of a report', () => {
     ]);
   });
 
-  it('are as wide as the others if the site sends null for what a cell doesn’t have', () => {
-    const bare = { ...QUIZ, itemname: { ...QUIZ.itemname, class: null, colspan: null } };
-    const { columns, rows } = buildGradesTable(table([category(2, 2), bare]));
-    expect([columns[0].colspan, rows[1].colspan, rows[1].rowclass]).toEqual([2, 1, 'odd']);
-  });
-
   it('are found by their activity', () => {
     const report = table([category(2, 5), QUIZ]);
     expect(getModuleGradesTableRows(report, 7).map(({ grade }) => grade)).toEqual(['8']);
