@@ -105,11 +105,7 @@ export class CoreSiteConfiguration {
     try {
       return await this.ws.callAjax(method, {}, { siteUrl });
     } catch (error) {
-      const { available, isSilent } = error as CoreWSAjaxError;
-      const mayHaveOther = infos
-        ? available === 1 && this.site.isVersionGreaterEqualThan('3.8')
-        : available !== -1 && !isSilent;
-      if (!mayHaveOther) {
+      if (!this.mayTellElsewhere(error as CoreWSAjaxError)) {
         throw error;
       }
 
@@ -118,6 +114,16 @@ export class CoreSiteConfiguration {
         throw infos ? secondError : error;
       });
     }
+  }
+
+  /** Whether the site may give its settings at its other endpoint, after an error of the usual one. */
+  private mayTellElsewhere({ available, isSilent }: CoreWSAjaxError): boolean {
+    if (this.site.infos) {
+      return available === 1 && this.site.isVersionGreaterEqualThan('3.8');
+    }
+
+    // Whoever enters a wrong address would wait twice for a silent server.
+    return available !== -1 && !isSilent;
   }
 }
 
