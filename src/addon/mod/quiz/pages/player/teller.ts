@@ -22,7 +22,7 @@ export class AddonModQuizPlayerTeller {
   private readonly quizzes = inject(AddonModQuizProvider);
   private readonly translate = inject(TranslateService);
 
-  /** The last message about answers that couldn't be saved. */
+  /** The last message about answers that weren't saved. */
   private failure?: Promise<CoreAlert | null | undefined>;
 
   /** The state of an attempt on the site. Undefined if it can't be loaded. */
@@ -43,7 +43,7 @@ export class AddonModQuizPlayerTeller {
   async tellEnd(isWaiting: boolean, isSent: boolean, state?: string, title?: string): Promise<void> {
     const submitted = isSent ? 'addon.mod_quiz.endedsent' : 'addon.mod_quiz.endedfinished';
     const text = isWaiting ? 'addon.mod_quiz.endedoffline' : (ENDS[state ?? ''] ?? submitted);
-    // If it is still open, students would read after this one that their answers weren't sent.
+    // If it is still open, students would read after this one that answers weren't sent, or that they can send them again.
     void this.failure?.then(alert => alert?.dismiss());
     await this.domUtils.showAlertTranslated(title, text);
   }
@@ -55,7 +55,7 @@ export class AddonModQuizPlayerTeller {
         this.translate.instant('core.question.questionno', { $a: number }),
       );
       const values = { $a: joinList(names, this.translate) };
-      void this.domUtils.showAlert(undefined, { key: 'addon.mod_quiz.answeredelsewhere', values });
+      this.failure = this.domUtils.showAlert(undefined, { key: 'addon.mod_quiz.answeredelsewhere', values });
     } else {
       this.failure = this.domUtils.showErrorModalDefault(
         error as object,
