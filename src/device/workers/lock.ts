@@ -32,8 +32,11 @@ export async function openReleased<T>(
   try {
     return await open();
   } catch (error) {
-    if ((error as Error).name !== 'NoModificationAllowedError' || Date.now() > latest) {
+    if ((error as Error).name !== 'NoModificationAllowedError') {
       throw error;
+    }
+    if (Date.now() > latest) {
+      throw OPEN_ELSEWHERE;
     }
     await new Promise(resolve => setTimeout(resolve, RETRY_DELAY));
 
