@@ -111,6 +111,12 @@ describe('the users of a site', () => {
     expect((await users.getParticipants(ARCHIVE, 1950)).participants).toHaveLength(50);
   });
 
+  it('are complete if the site always sends all of them', async () => {
+    const all = Array.from({ length: 60 }, (_, id) => ({ id, fullname: '' }));
+    vi.spyOn(site, 'read').mockResolvedValue(all);
+    expect((await users.getParticipants(BIOLOGY)).canLoadMore).toBe(false);
+  });
+
   it('have preferences that are read back as they were set, and never return to older values', async () => {
     const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
     await users.setUserPreference(PREFERENCE, 7);

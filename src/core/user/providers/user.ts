@@ -253,7 +253,8 @@ export class CoreUserProvider {
     );
     await this.storeUsers(participants, site.getId()).catch(() => undefined);
 
-    return { participants, canLoadMore: participants.length > 0 && participants.length >= limitNumber };
+    // Some sites send everybody each time. If there were always more to load, the download of a course would never end.
+    return { participants, canLoadMore: participants.length > 0 && participants.length === limitNumber };
   }
 
   getParticipantsListCacheKey(courseId: number): string {
@@ -289,7 +290,7 @@ export class CoreUserProvider {
     );
     await this.storeUsers(participants, site.getId()).catch(() => undefined);
 
-    return { participants, canLoadMore: participants.length >= perPage };
+    return { participants, canLoadMore: participants.length === perPage };
   }
 
   async isParticipantsDisabled(siteId?: string): Promise<boolean> {
