@@ -153,7 +153,7 @@ function describeUserCompetency(
   return {
     competency: describeSummary(competencyId, context),
     userid: userId,
-    usercompetency: describeRating(id, userId),
+    usercompetency: ratings.length ? describeRating(id, userId) : undefined,
     evidence: ratings.map(({ teacherId, grade, note }, index) => {
       const teacher = context.state.users.find(user => user.id === teacherId)!;
 

@@ -116,8 +116,12 @@ export interface AddonCompetencyUserCompetencySummary {
   evidence: AddonCompetencyEvidence[];
   /** The id of the user that it belongs to. */
   userid: number;
-  /** In the requested plan or course. */
-  usercompetency: AddonCompetencyUserCompetency;
+  /**
+   * The rating in the requested plan or course has one of these three names. It may be missing if nobody has rated the user yet.
+   */
+  usercompetency?: AddonCompetencyUserCompetency;
+  usercompetencyplan?: AddonCompetencyUserCompetency;
+  usercompetencycourse?: AddonCompetencyUserCompetency;
   /** The course's activities for this competency. Missing for a plan. */
   coursemodules?: AddonCompetencyCourseModule[];
 }
