@@ -33,7 +33,8 @@ export interface AddonCourseCompletionCriterionRecord {
   title: CorePlainText;
   /** A text of the site. */
   status: CorePlainText;
-  complete: boolean;
+  /** Some sites only send `timecompleted`, which is missing or 0 until the criterion is met. */
+  complete?: boolean;
   /** Unix seconds. */
   timecompleted?: number | null;
   /** HTML. */

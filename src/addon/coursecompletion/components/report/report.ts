@@ -11,7 +11,12 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonCourseCompletionProvider } from '../../providers/coursecompletion';
-import { AddonCourseCompletionStatusRecord, CRITERION_SELF, NOT_TRACKED } from '../../site-functions';
+import {
+  AddonCourseCompletionCriterionRecord,
+  AddonCourseCompletionStatusRecord,
+  CRITERION_SELF,
+  NOT_TRACKED,
+} from '../../site-functions';
 
 /** The completion of a course by a user: the criteria, and which of them are met. */
 @Component({
@@ -92,7 +97,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     this.completion = completion;
     this.statusText = completed
       ? 'addon.coursecompletion.completed'
-      : completions.some(({ complete }) => complete)
+      : completions.some(isMet)
         ? 'addon.coursecompletion.inprogress'
         : 'addon.coursecompletion.notyetstarted';
     this.showSelfComplete = this.userId === this.ownId && !completed && canCompleteOneself(completion);
@@ -100,5 +105,9 @@ export class AddonCourseCompletionReportComponent implements OnInit {
 }
 
 function canCompleteOneself({ completions }: AddonCourseCompletionStatusRecord): boolean {
-  return completions.some(({ type, complete }) => type === CRITERION_SELF && !complete);
+  return completions.some(criterion => criterion.type === CRITERION_SELF && !isMet(criterion));
+}
+
+function isMet({ complete, timecompleted }: AddonCourseCompletionCriterionRecord): boolean {
+  return complete ?? !!timecompleted;
 }
