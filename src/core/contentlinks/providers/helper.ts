@@ -8,7 +8,7 @@ import { CoreNavStack, CoreNavigator, CorePageName, CorePageParams } from '@prov
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { decodeHTML } from '@providers/utils/text/html';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
 /** Opens links to sites, and pages of a site, in the app. */
@@ -70,7 +70,8 @@ export class CoreContentLinksHelperProvider {
 
   /** Opens a link from a site in the app if possible, otherwise in the browser. Never rejects. */
   async openSiteLink(url: string, navCtrl?: CoreNavStack): Promise<void> {
-    const address = decodeHTMLEntities(url);
+    // `decodeHTMLEntities` would change “&section=2” to “§ion=2”.
+    const address = decodeHTML(url);
     const modal = this.domUtils.showModalLoading();
     try {
       if (!(await this.handleLink(address, undefined, navCtrl))) {
