@@ -38,7 +38,7 @@ export interface AddonNotificationsSiteNotification {
   /** The component of the site that has sent it, such as "mod_forum". */
   component?: string;
   /** The page that it refers to. */
-  contexturl?: string | null;
+  contexturl?: CorePlainText | null;
   /** JSON. */
   customdata?: string | null;
   iconurl?: string;
