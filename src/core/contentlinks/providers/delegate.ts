@@ -99,7 +99,8 @@ export class CoreContentLinksDelegate {
       return [];
     }
 
-    const params = this.urlUtils.extractUrlParams(url);
+    // Most sites write a space in a parameter as "+", such as in the title of a wiki page.
+    const params = this.urlUtils.extractUrlParams(url.replaceAll('+', ' '));
 
     const groups = await Promise.all(
       [...this.handlers.values()].map(async handler => {

@@ -204,6 +204,13 @@ describe('the actions for a link', () => {
     expect(isEnabled.mock.calls[0].slice(1, 3)).toEqual([FORUM, { d: '7', urlHash: 'p42' }]);
   });
 
+  it('get texts with spaces and plus signs', async () => {
+    const isEnabled = vi.fn(() => false);
+    register('wiki', { isEnabled });
+    await delegate.getActionsFor('https://one.example/mod/forum/?title=Roads+in+C%2B%2B');
+    expect(isEnabled).toHaveBeenCalledWith('ada', expect.anything(), { title: 'Roads in C++' }, undefined);
+  });
+
   it('contain the address of the site, unless the link begins with the pattern', () => {
     register('all', { pattern: /^https:/ });
     register('forum');
