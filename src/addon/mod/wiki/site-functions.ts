@@ -84,8 +84,6 @@ export interface AddonModWikiPageContents {
   id: number;
   wikiid: number;
   subwikiid: number;
-  groupid: number;
-  userid: number;
   title: string;
   /** HTML, with links to change each of its sections. */
   cachedcontent: string;

@@ -47,7 +47,7 @@ export class AddonModWikiPageOrMapLinkHandler extends CoreContentLinksHandlerBas
   ): Promise<void> {
     const page = await this.findPage(pageId, siteId);
     if (page) {
-      const { wikiid, subwikiid, userid, groupid, title } = page;
+      const { wikiid, subwikiid, title } = page;
       await this.courseHelper.navigateToModuleByInstance(
         wikiid,
         'wiki',
@@ -61,8 +61,6 @@ export class AddonModWikiPageOrMapLinkHandler extends CoreContentLinksHandlerBas
           pageTitle: title,
           wikiId: wikiid,
           subwikiId: subwikiid,
-          userId: userid,
-          groupId: groupid,
         },
         navCtrl,
       );
