@@ -73,13 +73,17 @@ export class AddonModWikiProvider extends AddonModWikiReads {
       ...(section && { section }),
       lockonly: lockOnly ? 1 : 0,
     };
-    const answer = await site.write<AddonModWikiPageForEditingAnswer>(
+    const { pagesection, warnings } = await site.write<AddonModWikiPageForEditingAnswer>(
       GET_PAGE_FOR_EDITING,
       params,
       AS_WRITTEN,
     );
+    if (!lockOnly && !pagesection?.content && warnings?.length) {
+      // Somebody else is editing the page. With an empty form, the user could replace all of it.
+      throw warnings[0];
+    }
 
-    return answer.pagesection;
+    return pagesection;
   }
 
   /** Sends a new page, without storing it on the device. Returns its id. */

@@ -73,6 +73,16 @@ it.each([
   expect(content).toContain('src="@@PLUGINFILE@@/coast.png"');
 });
 
+it('doesn’t open an empty form if the site only says in a warning that somebody else is editing the page', async () => {
+  usePage();
+  const site = await logIn('student', new TestServer());
+  const warning = { warningcode: 'pageislocked', message: 'Wait' };
+  vi.spyOn(site, 'write').mockResolvedValue({ pagesection: {}, warnings: [warning] });
+  const { componentInstance: page } = TestBed.createComponent(AddonModWikiEditPage);
+  await page.load();
+  expect(page.hasFailed).toBe(true);
+});
+
 it.each([
   ['doesn’t warn of a text that was saved from here, but whose answer got lost', '<p>Mine</p>', false],
   ['warns of a later text', '<p>Theirs</p>', true],
