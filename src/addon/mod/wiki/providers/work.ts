@@ -84,8 +84,11 @@ export function getDraftParams(subwiki: AddonModWikiSubwiki, title?: string): Re
   return { ...subwiki, ...(title !== undefined && { waitingTitle: title }) };
 }
 
+/** Whether the page contains the text of the row. Sites may add a list of the headings to it. */
 function isCopy(page: SentPage, { title, cachedcontent }: AddonModWikiNewPageRow): boolean {
-  return hasTitle(page, title) && getPlainText(page.cachedcontent ?? '') === getPlainText(cachedcontent);
+  return (
+    hasTitle(page, title) && getPlainText(page.cachedcontent ?? '').includes(getPlainText(cachedcontent))
+  );
 }
 
 /** Returns the text of a page, without the parts that sites add to links and headings. */
