@@ -48,6 +48,19 @@ it('a database says when it opens, although the site refuses its entries until t
   expect(view.timeAvailableFromReadable).not.toBe('');
 });
 
+it('a student can add the first entry, although the site refuses those of others until then', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModDataModule);
+  const server = new TestServer();
+  await server.control({
+    meanwhile: [{ module: SOURCES.id, gets: { settings: { requiredentriestoview: 9 } } }],
+    refuse: { [GET_ENTRIES]: 'entrieslefttoview' },
+  });
+  await logIn('student', server);
+  const view = await openSources(pages);
+  expect([view.hasFailed, view.canAdd]).toEqual([false, true]);
+});
+
 it('an entry whose answer got lost is shown only once, so that its author doesn’t delete the real one as a duplicate', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);

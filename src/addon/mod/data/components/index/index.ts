@@ -268,9 +268,13 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     const reading = searching
       ? this.service.findEntries(database.id, group, getSearched(search), ...list)
       : this.service.getEntries(database.id, group, ...list);
+    const readingAccess = readBeforeNo(
+      () => this.service.getDatabaseAccessInformation(database.id, group, siteId),
+      canAddEntry,
+    );
     const [access, found, waiting] = await Promise.all([
-      readBeforeNo(() => this.service.getDatabaseAccessInformation(database.id, group, siteId), canAddEntry),
-      this.readIfOpen(reading, { entries: [], totalcount: 0 }),
+      readingAccess,
+      this.readIfOpen(reading, { entries: [], totalcount: 0 }, readingAccess),
       this.offline.getDatabaseEntries(database.id, siteId),
     ]);
     const lastPage = Math.max(0, Math.ceil(found.totalcount / AddonModDataProvider.PER_PAGE) - 1);
@@ -324,10 +328,17 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     };
   }
 
-  /** Sites may refuse the contents of a database that isn't open. The view must still say when it opens. */
-  private readIfOpen<T>(reading: Promise<T>, nothing: T): Promise<T> {
-    return reading.catch(error => {
-      if (isWebServiceError(error) && getClosedTime(this.data!)) {
+  /**
+   * Sites may refuse the contents of a database that isn't open, or whose user has to add entries first. The view must still
+   * say when it opens, and lead to the form.
+   */
+  private readIfOpen<T>(
+    reading: Promise<T>,
+    nothing: T,
+    access?: Promise<AddonModDataAccessInformation>,
+  ): Promise<T> {
+    return reading.catch(async error => {
+      if (isWebServiceError(error) && (getClosedTime(this.data!) || (await access)?.entrieslefttoview)) {
         return nothing;
       }
       throw error;
