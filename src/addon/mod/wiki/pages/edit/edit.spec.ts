@@ -31,6 +31,7 @@ function usePage(section?: string): () => void {
 
 it.each([
   ['1', true],
+  ['text/html', true],
   ['creole', false],
 ])('opens a page in the format "%s" only if its text is HTML', async (contentformat, isOpened) => {
   usePage();

@@ -35,8 +35,8 @@ import {
   NEW_PAGE,
 } from '../../site-functions';
 
-/** The names of the format HTML. Pages in other formats use a markup such as "== Title ==". */
-const HTML_NAMES = ['html', '1'];
+/** Matches names and the number of the format HTML. Pages in other formats use a markup such as "== Title ==". */
+const HTML_FORMAT = /html|^1$/i;
 
 /**
  * The form for a page of a wiki. Existing pages can only be edited online, and are locked for others meanwhile. New pages can
@@ -196,10 +196,10 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     this.sites.getCurrentSite()!.needFunction(EDIT_PAGE);
     const {
       content = '',
-      contentformat = HTML_NAMES[0],
+      contentformat = 'html',
       version,
     } = await this.wikis.getPageForEditing(pageId, this.section, false, this.siteId);
-    if (!HTML_NAMES.includes(String(contentformat))) {
+    if (!HTML_FORMAT.test(contentformat)) {
       // The editor would convert the markup to HTML, and the page would show the tags.
       throw this.translate.instant('core.course.useactivityonbrowser');
     }
