@@ -80,6 +80,7 @@ describe('a call with the token', () => {
     ['another type', { typeExpected: 'number' }, r => r.flush('5'), { error: UNREACHABLE }],
     ['nothing', {}, r => r.flush(null), { error: UNREACHABLE }],
     ['nothing, as expected', { responseExpected: false }, r => r.flush(null), { value: {} }],
+    ['only that it is done', { responseExpected: false }, r => r.flush(true), { value: {} }],
     [
       'a record with empty fields for errors',
       {},

@@ -20,6 +20,10 @@ export function readAnswer(answer: any, typeExpected = 'object', responseExpecte
     return {};
   }
   if (typeExpected !== 'any' && typeof answer !== typeExpected) {
+    if (answer === true && !responseExpected) {
+      // Some sites answer a change with nothing but "true".
+      return {};
+    }
     throw new UnusableAnswer();
   }
 
