@@ -72,7 +72,7 @@ import { list, view } from './activities';
 import { completeModule } from './completion';
 import { noteUpdate } from './updates';
 
-const DONE: AddonModWorkshopStatusAnswer = { status: true, warnings: [] };
+const DONE: AddonModWorkshopStatusAnswer = { warnings: [] };
 
 export const WORKSHOP_FUNCTIONS: UserFunctions = {
   [GET_WORKSHOPS]: (params, context) =>

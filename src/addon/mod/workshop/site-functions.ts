@@ -337,6 +337,7 @@ export interface AddonModWorkshopEvaluateAssessmentParams extends AddonModWorksh
 
 /** The answer of functions that change something. */
 export interface AddonModWorkshopStatusAnswer {
-  status: boolean;
+  /** Some sites only send it if they have changed nothing. */
+  status?: boolean;
   warnings?: CoreWSWarning[];
 }
