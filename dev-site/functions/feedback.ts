@@ -115,7 +115,7 @@ export const FEEDBACK_FUNCTIONS: UserFunctions = {
     const feedback = findFeedback(params, context);
     refuseLate(feedback, context);
 
-    return { gopage: feedback.begun.get(context.user.id)?.page ?? 0 };
+    return { gopage: feedback.begun.get(context.user.id)?.page };
   },
   [GET_CURRENT_COMPLETED]: (
     params: Sent<AddonModFeedbackParams>,

@@ -131,7 +131,7 @@ export interface AddonModFeedbackNonRespondentsAnswer {
 }
 
 export interface AddonModFeedbackResumeAnswer {
-  /** -1 if the user has reached the last page. */
+  /** -1 if the user has reached the last page. Some sites don't send it before the user has begun. */
   gopage?: number;
 }
 

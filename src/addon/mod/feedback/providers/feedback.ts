@@ -134,7 +134,7 @@ export class AddonModFeedbackProvider extends AddonModFeedbackSending {
   async findResumePage(feedbackId: number, siteId?: string): Promise<number> {
     const waiting = await this.offlineStore.getFeedbackResponses(feedbackId, siteId);
 
-    return waiting.at(-1)?.jumpto ?? this.getResumePage(feedbackId, false, false, siteId);
+    return waiting.at(-1)?.jumpto ?? (await this.findPage(feedbackId, false, false, siteId)) ?? 0;
   }
 
   /** Opens the draft with the unsent answers of a form: a JSON object by page. */

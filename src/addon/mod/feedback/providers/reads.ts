@@ -285,7 +285,17 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
     ignoreCache = false,
     siteId?: string,
   ): Promise<number> {
-    const answer = await this.read<AddonModFeedbackResumeAnswer>(
+    return orFail(await this.findPage(feedbackId, offline, ignoreCache, siteId));
+  }
+
+  /** Returns the same, but `undefined` if the site returns none, for example because the user hasn't begun. */
+  protected async findPage(
+    feedbackId: number,
+    offline: boolean,
+    ignoreCache: boolean,
+    siteId?: string,
+  ): Promise<number | undefined> {
+    const { gopage } = await this.read<AddonModFeedbackResumeAnswer>(
       GET_RESUME_PAGE,
       { feedbackid: feedbackId },
       siteId,
@@ -295,7 +305,7 @@ export abstract class AddonModFeedbackReads extends CoreCourseStoredAnswers {
       },
     );
 
-    return Math.max(0, orFail(answer.gopage));
+    return gopage && Math.max(0, gopage);
   }
 
   /**

@@ -142,7 +142,7 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
     await allPromises([
       this.getCurrentValues(feedbackId, true, siteId),
       // After submitting, there is no page to continue on, and the site refuses this request.
-      this.getResumePage(feedbackId, false, true, siteId).catch(ignoreRefusal),
+      this.findPage(feedbackId, false, true, siteId).catch(ignoreRefusal),
       this.getFeedbackAccessInformation(feedbackId, false, true, siteId),
     ]);
   }
