@@ -233,7 +233,12 @@ function processPage(
   const current = begun.get(user.id) ?? { id: state.newId(), answers: new Map(), time: 0, page: 0 };
   const answers: Answers = new Map(current.answers);
   for (const { name, value } of params.responses ?? []) {
-    answers.set(Number(name.split('_')[1]), value);
+    // The site itself knows the name of the course.
+    const isKnown = name.startsWith('info');
+    answers.set(
+      Number(name.split('_')[1]),
+      isKnown ? state.findModule(feedback.cmid)!.course.fullname : value,
+    );
   }
   const wrong = pages[page].filter(
     item => isAsked(item, items, answers) && !isAccepted(item, answers.get(item.id)),

@@ -76,11 +76,18 @@ describe('a question of a feedback form', () => {
     expect([form.hasError, form.postfix]).toEqual([hasError, postfix]);
   });
 
-  it('answers with the name of the course as people read it', () => {
-    const item = make('info', '2', { otherdata: 'Cells &#38; &#34;life&#34;' });
-    const form = helper.getItemForm(item, false) as AddonModFeedbackFormItem;
-    expect(helper.getPageItemsResponses([form])).toEqual({ info_7: 'Cells & "life"' });
-  });
+  it.each([
+    ['Cells &#38; &#34;life&#34;', 'Cells & "life"'],
+    [undefined, ''],
+  ])(
+    'answers with the name of the course as people read it, and never asks for it: %s',
+    (otherdata, name) => {
+      const item = make('info', '2', { otherdata, required: true });
+      const form = helper.getItemForm(item, false) as AddonModFeedbackFormItem;
+      expect(helper.getPageItemsResponses([form])).toEqual({ info_7: name });
+      expect(form.isEmpty).toBe(false);
+    },
+  );
 
   it('keeps its number in the analysis, and shows how often each choice was made', () => {
     const rated = make('multichoicerated', 'r>>>>>10####Poor|20####Good');

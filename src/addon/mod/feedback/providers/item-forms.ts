@@ -164,7 +164,7 @@ export abstract class AddonModFeedbackItemForms {
   getPageItemsResponses(items: AddonModFeedbackFormItem[]): AddonModFeedbackResponses {
     for (const item of items) {
       const answer = readAnswer(item);
-      item.isEmpty = item.required && answer !== undefined && !isAnswered(item, answer);
+      item.isEmpty = item.required && item.template !== 'label' && !isAnswered(item, answer);
       item.hasError = item.typ === 'numeric' && isAnswered(item, answer) && !isInRange(item);
     }
 

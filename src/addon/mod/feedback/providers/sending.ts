@@ -237,7 +237,7 @@ export function toResponses(
   );
 }
 
-/** Compares two sets of answers for the questions of a page. */
+/** Compares two sets of answers for the questions of a page. Info items don't count: the site may write them differently. */
 function hasSameAnswers(
   page: AddonModFeedbackResponses,
   some: AddonModFeedbackResponses,
@@ -248,6 +248,6 @@ function hasSameAnswers(
     name.startsWith('multichoice') && Number(value) === 0 ? '' : String(value).trim();
 
   return Object.keys(page)
-    .filter(name => !name.startsWith('captcha'))
+    .filter(name => !/^(captcha|info)/.test(name))
     .every(name => toText(name, some[name]) === toText(name, others[name]));
 }
