@@ -21,11 +21,14 @@ it('whether a page of a feedback is shown depends on earlier answers', () => {
     make(4, 'numeric', { dependitem: 2, dependvalue: 'yes' }),
     make(5, 'pagebreak'),
     make(6, 'textarea', { dependitem: 4, dependvalue: '3' }),
+    make(7, 'pagebreak'),
+    make(8, 'textarea', { dependitem: 2, dependvalue: '2' }),
   ]);
   expect(pages.find(-1, 1, {})).toBe(1);
   expect(pages.find(1, 1, { multichoice_2: 1, numeric_4: 3 })).toBe(2);
   expect(pages.find(2, 1, { multichoice_2: 1, numeric_4: 3 })).toBe(3);
   // Earlier answers on a page that isn't shown any more don't count.
-  expect(pages.find(1, 1, { multichoice_2: 2, numeric_4: 3 })).toBeUndefined();
+  expect(pages.find(1, 1, { multichoice_2: 2, numeric_4: 3 })).toBe(4);
+  expect(pages.find(3, 1, { multichoice_2: 1 })).toBeUndefined();
   expect(pages.getNamedItems(3, {}).map(({ id }) => id)).toEqual([6]);
 });

@@ -80,9 +80,9 @@ function hasAnswer(
   if (!item.typ.startsWith('multichoice')) {
     return String(answer).trim() === wanted.trim();
   }
-  const chosen = parseChosen(answer);
+  const { choices } = parseChoices(item.presentation);
+  const choice = choices.find(({ name }) => name.trim() === wanted.trim());
 
-  return parseChoices(item.presentation).choices.some(
-    ({ value, name }) => chosen.includes(value) && name.trim() === wanted.trim(),
-  );
+  // Some sites send the position of the choice instead of its text.
+  return parseChosen(answer).includes(choice?.value ?? Number(wanted));
 }
