@@ -17,7 +17,7 @@ const QUESTIONS = [
   question(10, 0, 1, { multi: 'yes' }),
   question(11, 10, 0),
   question(20, 0, 3, { multi: 'yes' }),
-  question(21, 20, 0),
+  question(21, 20, 0, { options: '' }),
   question(30, 0, 2),
   question(31, 0, -1),
   // Some sites send nothing for what isn't set.
@@ -57,7 +57,10 @@ describe('the form of a survey', () => {
         [undefined, undefined, 'T50', 'none', false],
       ],
     );
-    expect(form[1].optionsArray).toEqual(['a', '', 'b']);
+    expect([form[1].optionsArray, form[3].optionsArray]).toEqual([
+      ['a', '', 'b'],
+      ['a', '', 'b'],
+    ]);
     expect(form[5].optionsArray).toEqual(['choose', 'a', '', 'b']);
     expect(QUESTIONS).toEqual(before);
   });

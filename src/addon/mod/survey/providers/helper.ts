@@ -44,13 +44,14 @@ export class AddonModSurveyHelperProvider {
     let num = 1;
 
     return questions.flatMap((record): AddonModSurveyFormQuestion[] => {
+      const parent = parents.get(record.parent);
       const question: AddonModSurveyFormQuestion = {
         ...record,
         multiArray: this.commaStringToArray(record.multi),
-        optionsArray: this.commaStringToArray(record.options),
+        // Some sites send the options of a group only with its heading.
+        optionsArray: this.commaStringToArray(record.options || parent?.options || ''),
       };
       const { id, text, type, multiArray, optionsArray = [] } = question;
-      const parent = parents.get(question.parent);
       if (parent) {
         question.required = true;
         switch (parent.type) {
