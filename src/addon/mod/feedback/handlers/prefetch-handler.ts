@@ -108,7 +108,9 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityPrefetchH
         canviewreports &&
           this.feedbacks.getResponsesAnalysis(feedbackId, id, 0, true, siteId).catch(ignoreRefusal),
         // For anonymous forms, the site doesn't return who hasn't answered.
-        canviewreports && !isanonymous && this.feedbacks.getNonRespondents(feedbackId, id, 0, true, siteId),
+        canviewreports &&
+          !isanonymous &&
+          this.feedbacks.getNonRespondents(feedbackId, id, 0, true, siteId).catch(ignoreRefusal),
       ]),
     );
   }
