@@ -141,7 +141,8 @@ export interface AddonModFeedbackCompletedAnswer {
 }
 
 export interface AddonModFeedbackValuesAnswer {
-  responses: { /** `item` is the id of the item. */ item: number; value: string }[];
+  /** `item` is the id of the item. Some sites send no value, or null, for a question without an answer. */
+  responses: { item: number; value?: string }[];
 }
 
 export interface AddonModFeedbackParams {

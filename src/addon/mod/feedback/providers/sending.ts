@@ -223,7 +223,7 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
   }
 }
 
-/** Converts answers to the names of the form's fields. */
+/** Converts answers to the names of the form's fields. Leaves out questions without an answer. */
 export function toResponses(
   items: AddonModFeedbackItem[],
   values: AddonModFeedbackValuesAnswer['responses'],
@@ -232,7 +232,7 @@ export function toResponses(
     values.flatMap(({ item: id, value }) => {
       const item = items.find(one => one.id === id);
 
-      return item ? [[getFieldName(item), value]] : [];
+      return item && value !== undefined ? [[getFieldName(item), value]] : [];
     }),
   );
 }
