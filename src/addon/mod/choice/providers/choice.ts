@@ -305,5 +305,5 @@ function getChosen(options: AddonModChoiceOption[]): number[] {
 
 /** Whether the user has chosen exactly these options. */
 function isChosen(ids: number[], options: AddonModChoiceOption[]): boolean {
-  return options.every(({ id, checked }) => checked === ids.includes(id));
+  return options.every(({ id, checked }) => !!checked === ids.includes(id));
 }
