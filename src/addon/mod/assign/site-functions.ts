@@ -150,7 +150,7 @@ export interface AddonModAssignGradeRecord {
   /** The id of the grader; 0 or missing if the site doesn't return it. */
   grader?: number;
   /** A number with decimals; -1 or empty for none. For a scale, the position of the option, starting at 1. */
-  grade: string | null;
+  grade: string | number | null;
 }
 
 export interface AddonModAssignPreviousAttemptRecord {
