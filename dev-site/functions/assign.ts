@@ -209,8 +209,8 @@ function describeAssignment(
       state.files.describe(`/${module.cmid}/mod_assign/introattachment/0/${name}`, root),
     ),
     ...settings,
-    ...state.getNewSettings(module.cmid, user.id),
     configs: listConfigs(assignment),
+    ...state.getNewSettings(module.cmid, user.id),
   };
 }
 

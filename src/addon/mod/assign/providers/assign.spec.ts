@@ -8,7 +8,7 @@ import { isWebServiceError } from '@providers/utils/utils/errors';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
-import { AddonModAssignSavePluginData, SUBMIT_FOR_GRADING } from '../site-functions';
+import { AddonModAssignSavePluginData, SAVE_SUBMISSION, SUBMIT_FOR_GRADING } from '../site-functions';
 import { AddonModAssignPrepareData, AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './helper';
 import { AddonModAssignListReader } from './list-reader';
@@ -66,6 +66,18 @@ async function read(id: number, user = site) {
   const text = submission?.plugins?.find(({ type }) => type === 'onlinetext')?.editorfields?.[0].text;
 
   return { status: submission?.status, text, time: submission?.timemodified ?? 0 };
+}
+
+/** Makes the answers those of a site that leaves out the parts of a submission without content. */
+function leaveOut(part: string): void {
+  const { getSubmissionStatusToEdit } = assigns;
+  vi.spyOn(assigns, 'getSubmissionStatusToEdit').mockImplementation(async (...question) => {
+    const status = await getSubmissionStatusToEdit.apply(assigns, question);
+    const { submission } = status.lastattempt!;
+    submission!.plugins = submission!.plugins!.filter(({ type }) => type !== part);
+
+    return status;
+  });
 }
 
 const getRefused = async (user = site) =>
@@ -182,18 +194,28 @@ describe('a submission', () => {
     expect([(await read(DRAWINGS)).text, await getRefused()]).toEqual(['An onion', []]);
   });
 
+  it('of text can get files later, also if only the answer got lost', async () => {
+    const none = { folder: 'submission_file', online: [], offline: 0, stored: [] };
+    await save(DRAWINGS, write('An'));
+    const { time } = await read(DRAWINGS);
+    leaveOut('file');
+    await server.control({ clockAhead: 60, loseAnswerOf: [SAVE_SUBMISSION] });
+    await save(DRAWINGS, write('An onion', { files_filemanager: none }), true, time);
+    await synchronize(DRAWINGS);
+    expect(await getRefused()).toEqual([]);
+    const { userSubmission } = await TestBed.inject(AddonModAssignSubmissionReader).getSubmissionToEdit(
+      BIOLOGY,
+      131,
+    );
+    expect(userSubmission.plugins!.map(({ type }) => type)).toEqual(['onlinetext', 'file']);
+  });
+
   it('is returned to its author if the assignment no longer accepts text', async () => {
     await save(DRAWINGS, write('An onion'));
     const { time } = await read(DRAWINGS);
     await offline(() => save(DRAWINGS, write('An onion, cut'), true, time));
-    const { getSubmissionStatusToEdit } = assigns;
-    vi.spyOn(assigns, 'getSubmissionStatusToEdit').mockImplementation(async (...question) => {
-      const status = await getSubmissionStatusToEdit.apply(assigns, question);
-      const { submission } = status.lastattempt!;
-      submission!.plugins = submission!.plugins!.filter(({ type }) => type !== 'onlinetext');
-
-      return status;
-    });
+    await server.control({ meanwhile: [{ module: 131, gets: { settings: { configs: [] } } }] });
+    leaveOut('onlinetext');
     await synchronize(DRAWINGS);
     expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.errorsave']]);
   });

@@ -66,10 +66,12 @@ export function isOnSite(
   const readText = isExact ? tidy : getWords;
 
   return entries.every(([name, value]) => {
-    const plugin = plugins.find(({ type }) => type === TYPES[name]);
+    const type = TYPES[name];
+    // Sites may leave out a plugin without content.
+    const plugin = plugins.find(one => one.type === type) ?? { type };
 
     return (
-      !!plugin &&
+      !!type &&
       (isStoredFiles(value)
         ? isSameList(value, getSubmissionPluginAttachments(plugin))
         : readText(value.text) === readText(getSubmissionPluginText(plugin, true)))

@@ -25,6 +25,7 @@ import { AddonModAssignOfflineGradeRecord, AddonModAssignOfflineProvider } from 
 import {
   NO_GRADE,
   UNLIMITED_ATTEMPTS,
+  addMissingPlugins,
   getLastFeedback,
   getLastGraded,
   getOutOf,
@@ -238,8 +239,8 @@ export class AddonModAssignGradingReader {
     }
 
     return {
-      plugins: isGrading ? getPlugins() : [],
       ...(feedback ?? this.helper.createEmptyFeedback()),
+      plugins: addMissingPlugins(feedback?.plugins, isGrading ? getPlugins() : []),
       advancedgrade: MORE_THAN_A_LINE.test(feedback?.gradefordisplay ?? ''),
     };
   }

@@ -20,7 +20,7 @@ import type {
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignOfflineProvider, AddonModAssignStoredFiles } from './offline';
-import { SUBMISSION_STATUS_NEW, SUBMISSION_STATUS_REOPENED } from './rules';
+import { SUBMISSION_STATUS_NEW, SUBMISSION_STATUS_REOPENED, addMissingPlugins } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 
 /**
@@ -227,7 +227,7 @@ export class AddonModAssignHelperProvider {
       ...(submission ?? this.createEmptySubmission()),
       // The submission of a team has no user id, but its files on the device need one.
       userid: submission?.userid || userId,
-      plugins: submission?.plugins ?? this.getPluginsEnabled(assign, 'assignsubmission'),
+      plugins: addMissingPlugins(submission?.plugins, this.getPluginsEnabled(assign, 'assignsubmission')),
     };
   }
 

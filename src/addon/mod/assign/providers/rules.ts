@@ -258,6 +258,14 @@ export function getSubmissionPluginText(plugin: AddonModAssignPluginData, raw = 
   return raw ? text : replacePluginfileUrls(text, getSubmissionPluginAttachments(plugin));
 }
 
+/** Adds the plugins that some sites leave out because they have no content. Without them, a form would lack their fields. */
+export function addMissingPlugins(
+  plugins: AddonModAssignPluginData[] = [],
+  enabled: AddonModAssignPluginData[],
+): AddonModAssignPluginData[] {
+  return [...plugins, ...enabled.filter(({ type }) => !plugins.some(one => one.type === type))];
+}
+
 /** Returns a new array each time, which the caller may change. */
 export function getSubmissionPluginAttachments({ fileareas = [] }: AddonModAssignPluginData): CoreWSFile[] {
   return fileareas.flatMap(({ files = [] }) => files);
