@@ -70,6 +70,14 @@ it('reports an error if the site hasn’t stored an uploaded file', async () => 
   expect(showErrorModalDefault.mock.calls[0][0]).toMatchObject({ errorcode: 'nofile' });
 });
 
+it('doesn’t report a file as uploaded if the site refuses it with a warning', async () => {
+  const answer = { warnings: [{ warningcode: 'full' }] };
+  vi.spyOn(await logIn('student', server), 'write').mockResolvedValue(answer);
+  await expect(TestBed.inject(AddonFilesProvider).moveFromDraftToPrivate(7)).rejects.toEqual(
+    answer.warnings[0],
+  );
+});
+
 it('is enabled as long as one of its parts is', async () => {
   const files = TestBed.inject(AddonFilesProvider);
   const getParts = async (disabled: string, info = {}): Promise<boolean[]> => {
