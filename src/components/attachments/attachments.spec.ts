@@ -44,7 +44,7 @@ describe('core-attachments', () => {
     [-1, 9, true],
     ['1', 0, true],
     ['1', 1, false],
-    [0, 0, false],
+    ['0', 4, true],
   ])('with a limit of %o and %i files, another one can be added: %o', (maxSubmissions, count, canAdd) => {
     expect(create({ maxSubmissions, files: Array(count).fill({}) }).canAdd).toBe(canAdd);
   });

@@ -51,7 +51,7 @@ export class CoreAttachmentsComponent implements OnChanges {
   @Input() files?: any[];
   /** Bytes. */
   @Input({ transform: toNumber }) maxSize?: number;
-  /** Any number of files if missing or negative. */
+  /** Any number of files if missing, negative or 0. Pages that allow no files don't show this component. */
   @Input({ transform: toNumber }) maxSubmissions?: number;
   @Input() component?: string;
   @Input() componentId?: string | number;
@@ -101,7 +101,7 @@ export class CoreAttachmentsComponent implements OnChanges {
     }
     const limit = Math.trunc(this.maxSubmissions ?? -1);
 
-    this.unlimitedFiles = !(limit >= 0);
+    this.unlimitedFiles = !(limit > 0);
     this.maxSubmissionsReadable = this.unlimitedFiles
       ? this.translate.instant('core.unlimited')
       : String(limit);
