@@ -117,8 +117,8 @@ export interface AddonModAssignAttemptRecord {
   /** Whether the assignment accepts submissions. */
   submissionsenabled: Flag;
   locked: Flag;
-  /** Whether the user may change the submission now. */
-  canedit: Flag;
+  /** Whether the user may change the submission now. Missing on some sites. */
+  canedit?: Flag;
   /** Whether its owner may still change it after submitting it. */
   caneditowner?: Flag;
   /** Whether the user may submit it for grading now. */
