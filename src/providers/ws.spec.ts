@@ -80,7 +80,8 @@ describe('a call with the token', () => {
     ['another type', { typeExpected: 'number' }, r => r.flush('5'), { error: UNREACHABLE }],
     ['nothing', {}, r => r.flush(null), { error: UNREACHABLE }],
     ['nothing, as expected', { responseExpected: false }, r => r.flush(null), { value: {} }],
-    ['only that it is done', { responseExpected: false }, r => r.flush(true), { value: {} }],
+    ['true in place of nothing', { responseExpected: false }, r => r.flush(true), { value: {} }],
+    ['false in place of nothing', { responseExpected: false }, r => r.flush(false), { error: UNREACHABLE }],
     [
       'a record with empty fields for errors',
       {},

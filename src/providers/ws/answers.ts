@@ -20,8 +20,8 @@ export function readAnswer(answer: any, typeExpected = 'object', responseExpecte
     return {};
   }
   if (typeExpected !== 'any' && typeof answer !== typeExpected) {
-    if (answer === true && !responseExpected) {
-      // Some sites answer a change with nothing but "true".
+    // Some sites answer a change with true or an id. Taken for a failure, the change would be sent again and again.
+    if (!responseExpected && Number(answer) > 0) {
       return {};
     }
     throw new UnusableAnswer();
