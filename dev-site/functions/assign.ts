@@ -219,7 +219,7 @@ const NO_FIGURES: AddonModAssignGradingSummaryRecord = {
   submissiondraftscount: 0,
   submissionssubmittedcount: 0,
   submissionsneedgradingcount: 0,
-  submissionsenabled: false,
+  submissionsenabled: true,
   warnofungroupedusers: '',
 };
 

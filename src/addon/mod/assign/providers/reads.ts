@@ -332,7 +332,7 @@ export abstract class AddonModAssignReads {
     const { feedback, gradingsummary, lastattempt } = status;
     // Students who get zeros in place of no figures would be taken for teachers, and couldn't submit anything. Only teachers
     // choose a group, which may be empty.
-    const isGrader = !lastattempt || !!fixed.groupId || Object.values(gradingsummary ?? {}).some(Boolean);
+    const isGrader = !lastattempt || !!fixed.groupId || !!gradingsummary?.participantcount;
 
     return {
       ...status,
