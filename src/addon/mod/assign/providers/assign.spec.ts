@@ -388,6 +388,13 @@ describe('a grade', () => {
     expect(marked.map(({ submitid }) => submitid)).toEqual([IREM]);
   });
 
+  it('that allows another attempt marks its student in the list, even if the site lists all attempts', async () => {
+    await logIn('teacher', server);
+    await assigns.submitGradingForm(SEVERAL_ATTEMPTS, DENIZ, BIOLOGY, 3, 0, true, '', false, {}, {}, true);
+    const { submissions } = await TestBed.inject(AddonModAssignListReader).getList(BIOLOGY, 133);
+    expect(submissions.find(({ submitid }) => submitid === DENIZ)).toMatchObject({ status: 'reopened' });
+  });
+
   it.each([
     ['submissions', LABORATORY_REPORT, 101],
     ['drafts', OWN_WORDS, 130],

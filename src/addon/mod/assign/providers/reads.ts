@@ -123,7 +123,7 @@ export abstract class AddonModAssignReads {
       siteId,
     );
 
-    return assignments[0]?.submissions ?? [];
+    return chooseLast(assignments[0]?.submissions);
   }
 
   /**
@@ -213,7 +213,7 @@ export abstract class AddonModAssignReads {
       siteId,
     );
 
-    return assignments[0]?.grades ?? [];
+    return chooseLast(assignments[0]?.grades);
   }
 
   /** Whether a submission in the list still needs to be graded. */
@@ -357,6 +357,15 @@ export abstract class AddonModAssignReads {
       ...(ignoreCache && FRESH),
     });
   }
+}
+
+/** Returns the last attempt of each user or team. Some sites list all attempts, in any order. */
+function chooseLast<Item extends { userid: number; groupid?: number; attemptnumber: number }>(
+  items: Item[] = [],
+): Item[] {
+  const sorted = [...items].sort((a, b) => a.attemptnumber - b.attemptnumber);
+
+  return [...new Map(sorted.map(item => [`${item.userid} ${item.groupid}`, item])).values()];
 }
 
 /**
