@@ -225,8 +225,8 @@ export class AddonModAssignHelperProvider {
   ): AddonModAssignSubmissionRecord & { plugins: AddonModAssignPluginData[] } {
     return {
       ...(submission ?? this.createEmptySubmission()),
-      // The submission of a team has no user id, but its files on the device need one.
-      userid: submission?.userid || userId,
+      // A grade goes to this user. The submission of a team has no user id, or that of the member who has written it.
+      userid: userId || submission?.userid || 0,
       plugins: addMissingPlugins(submission?.plugins, this.getPluginsEnabled(assign, 'assignsubmission')),
     };
   }
