@@ -54,6 +54,7 @@ it.each<[limit: number, info: Partial<CoreSiteInfo>, used?: number]>([
   [0, { usermaxuploadfilesize: 500, userquota: 1000 }, 1001],
   [100, { usermaxuploadfilesize: -1, userquota: 1000 }, 900],
   [-1, { usermaxuploadfilesize: -1, userquota: 0 }, 900],
+  [-1, { usermaxuploadfilesize: 0, userquota: 0 }, 900],
 ])('the limit for a file is %s bytes, with %j and %s bytes used', async (limit, info, used) => {
   await server.control({ info });
   await logIn('student', server);

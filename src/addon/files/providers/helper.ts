@@ -43,11 +43,12 @@ export class AddonFilesHelperProvider {
 
 /** In bytes: the site limits the size of single files and the total size. */
 function getLargestSize(
-  { userquota = 0, usermaxuploadfilesize = UNLIMITED }: Partial<CoreSiteInfo> = {},
+  { userquota = 0, usermaxuploadfilesize }: Partial<CoreSiteInfo> = {},
   info?: AddonFilesPrivateFilesInfo,
 ): number {
   const limits = [
-    usermaxuploadfilesize,
+    // 0 means no limit, as for the total size.
+    usermaxuploadfilesize || UNLIMITED,
     userquota > 0 ? Math.max(0, userquota - (info?.filesizewithoutreferences ?? 0)) : UNLIMITED,
   ].filter(limit => limit >= 0);
 
