@@ -146,6 +146,15 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['Mine', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
+  it('of a team is listed for each member, also if the site says which one has written it', async () => {
+    await save(GROUP_REPORT, write('Ours'));
+    await logIn('teacher', server);
+    const [work] = (await assigns.getSubmissions(GROUP_REPORT)).filter(({ groupid }) => groupid);
+    vi.spyOn(assigns, 'getSubmissions').mockResolvedValue([{ ...work, userid: IREM }]);
+    const { submissions } = await TestBed.inject(AddonModAssignListReader).getList(BIOLOGY, 132);
+    expect(submissions.find(({ submitid }) => submitid === DENIZ)).toMatchObject({ status: 'draft' });
+  });
+
   it('can be submitted by a team member who doesn’t know that another one already has', async () => {
     await save(GROUP_REPORT, write('Ours'));
     const { time } = await read(GROUP_REPORT);

@@ -114,10 +114,16 @@ export class AddonModAssignListReader {
       isBlind(assign) ? this.assigns.getAssignmentUserMappings(assign.id, false, siteId).catch(() => []) : [],
     ]);
     const people = new Set(participants.map(({ id }) => id));
+    const teams = [
+      // On some sites, the work of a team belongs to the member who has written it.
+      ...submissions.filter(({ groupid, status }) => groupid && status !== SUBMISSION_STATUS_NEW),
+      // Elsewhere, it has no user. It comes last, so that it counts if there are both.
+      ...submissions.filter(({ userid }) => !userid),
+    ];
     const known = {
       hasDrafts: site.wsAvailable(GET_SUBMISSIONS),
       byUser: new Map(submissions.map(submission => [submission.userid, submission])),
-      byTeam: new Map(submissions.filter(({ userid }) => !userid).map(team => [team.groupid, team])),
+      byTeam: new Map(teams.map(team => [team.groupid, team])),
       graded: new Set(waiting.map(({ userid }) => userid)),
       grades: new Map(grades.map(grade => [grade.userid, grade])),
       numbers: new Map(mappings.map(({ id, userid }) => [userid, id])),
