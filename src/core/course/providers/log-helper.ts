@@ -53,7 +53,8 @@ export class CoreCourseLogHelperProvider {
       // Parameters that can't be decrypted now can't be used later either.
       const params = await this.secrets.decrypt(data).catch(() => undefined);
       if (params) {
-        await (await this.sites.getSite(siteId)).write(ws, JSON.parse(params));
+        // Some sites return nothing. If that counted as a failure, they would get the view again and again.
+        await (await this.sites.getSite(siteId)).write(ws, JSON.parse(params), { responseExpected: false });
       }
     },
     steps: { thing: ['component', 'componentid'], order: 'time' },
