@@ -107,12 +107,12 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
   [SET_FAVOURITE_COURSES]: (
     { courses }: { courses: { id: string; favourite: string }[] },
     { state, user },
-  ): { warnings: [] } => {
+  ): { warnings: [] } | null => {
     courses.forEach(({ id, favourite }) =>
       getFavourites(state)[favourite === '1' ? 'add' : 'delete'](`${user.id}:${id}`),
     );
 
-    return { warnings: [] };
+    return null;
   },
   [GET_NAVIGATION_OPTIONS]: ({ courseids }: { courseids: string[] }, context): CoreCoursesOptionsAnswer =>
     describeOptions(courseids, context, course => {

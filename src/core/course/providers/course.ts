@@ -66,24 +66,23 @@ export class CoreCourseProvider extends CoreCourseStatuses {
   private readonly formats = injectLater(() => CoreCourseFormatDelegate);
 
   /** Unsent completion changes. Only the latest state of each module is kept. */
-  readonly completions = new CoreWaitingWork<
-    CoreCourseManualCompletionRecord,
-    CoreCourseManualCompletionAnswer
-  >({
+  readonly completions = new CoreWaitingWork<CoreCourseManualCompletionRecord, void>({
     table: CoreCourseOfflineProvider.MANUAL_COMPLETION_TABLE,
     key: ['cmid'],
     time: 'timecompleted',
     isQuiet: true,
     describe: ({ coursename }) => ({ component: this.translate.instant('core.course'), name: coursename }),
     send: async ({ cmid, completed }, siteId) => {
-      const answer = await this.sendManualCompletion(cmid, completed, siteId);
-      if (!answer.status) {
-        // The site refused the change, but in another format.
+      // Some sites return nothing if they have saved it, and only a warning if they refuse it.
+      const { warnings = [], status = !warnings.length } = await this.sendManualCompletion(
+        cmid,
+        completed,
+        siteId,
+      );
+      if (!status) {
         const message = this.translate.instant('core.errorchangecompletion');
-        throw { ...(answer.warnings?.[0] ?? { errorcode: 'notchanged', message }), status: false };
+        throw { ...(warnings[0] ?? { errorcode: 'notchanged', message }), status: false };
       }
-
-      return answer;
     },
     sent: ({ courseid }, siteId) => this.invalidateSections(courseid, siteId),
   });
@@ -181,10 +180,11 @@ export class CoreCourseProvider extends CoreCourseStatuses {
     cmid: number,
     completed: number,
     siteId?: string,
-  ): Promise<CoreCourseManualCompletionAnswer> {
+  ): Promise<Partial<CoreCourseManualCompletionAnswer>> {
     const site = await this.sites.getSite(siteId);
+    const params = { cmid, completed: !!completed };
 
-    return site.write(UPDATE_COMPLETION_MANUALLY, { cmid, completed: !!completed });
+    return site.write(UPDATE_COMPLETION_MANUALLY, params, { responseExpected: false });
   }
 
   /** Tells the site that the user has viewed a course or one of its sections. */

@@ -10,11 +10,14 @@ import { CoreCourseSyncProvider } from './sync';
 const BIOLOGY = 2;
 const READING = 102;
 
-it('a change of completion counts as refused if the site answers that it hasn’t stored it', async () => {
+it.each([
+  ['that it hasn’t stored it', { status: false }],
+  ['only with a warning', { warnings: [{ warningcode: 'locked', message: 'No.' }] }],
+])('a change of completion counts as refused if the site answers %s', async (_how, answer) => {
   useSchool([{ provide: CoreDomUtilsProvider, useValue: { getErrorMessage: () => 'No.' } }]);
   const site = await logIn('student', new TestServer());
   const course = TestBed.inject(CoreCourseProvider);
-  vi.spyOn(course, 'sendManualCompletion').mockResolvedValue({ status: false });
+  vi.spyOn(course, 'sendManualCompletion').mockResolvedValue(answer);
   expect(await course.markCompletedManually(READING, 1, BIOLOGY, 'Biology')).toEqual({ status: false });
 
   await TestBed.inject(CoreCourseOfflineProvider).storeManualCompletion(READING, 1, BIOLOGY, 'Biology');
