@@ -158,9 +158,9 @@ function listEventsOf(params: Sent<AddonCalendarPlaceParams>, context: UserCallC
   );
 }
 
-/** The window includes both ends. */
+/** The window includes neither of its ends. */
 function isWithin({ timestart, timeduration }: CalendarEvent, start: number, end: number): boolean {
-  return timestart <= end && timestart + timeduration >= start;
+  return timestart < end && timestart + timeduration > start;
 }
 
 function findChangeable(eventId: number, context: UserCallContext): CalendarEvent {

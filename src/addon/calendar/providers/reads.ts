@@ -295,9 +295,7 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
     return modulename ? 'course' : eventtype;
   }
 
-  /**
-   * The user's events in a period, even if they start before or end after it. Both limits are Unix seconds and inclusive.
-   */
+  /** The user's events in a period, even if they start before or end after it. Both limits are Unix seconds. */
   protected async readEvents(
     timestart: number,
     timeend: number,

@@ -270,7 +270,8 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
   private async getEventsAt(time: number, siteId: string): Promise<AddonCalendarSiteEvent[]> {
     const site = await this.sites.getSite(siteId);
 
-    return this.readEvents(time, time, { ...FRESH, saveToCache: false }, site);
+    // Some sites leave out events at the very ends of a period.
+    return this.readEvents(time - 1, time + 1, { ...FRESH, saveToCache: false }, site);
   }
 
   private writeTime({ timestart, timeduration }: AddonCalendarEvent): string {
