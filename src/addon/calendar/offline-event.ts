@@ -126,12 +126,22 @@ export function isKept({ kept }: AddonCalendarOfflineEvent, part: string): boole
   return !!kept?.split(' ').includes(part);
 }
 
+/** The course of an event, or of its group. */
+export function getCourseId({
+  eventtype,
+  groupcourseid,
+  courseid,
+  course,
+}: AddonCalendarEvent): number | undefined {
+  return (eventtype === 'group' && groupcourseid) || courseid || course?.id;
+}
+
 /** The type of an event with its course, group or category. Only the columns for this type are used. */
 function getType(
   event: AddonCalendarEvent,
 ): Pick<AddonCalendarOfflineEvent, 'eventtype' | 'categoryid' | 'courseid' | 'groupcourseid' | 'groupid'> {
   const { eventtype, categoryid, groupid } = event;
-  const courseId = event.groupcourseid ?? event.courseid ?? event.course?.id;
+  const courseId = getCourseId(event);
   const onlyFor = (type: string, id = 0): number | null => (eventtype === type && id) || null;
 
   return {

@@ -17,8 +17,7 @@ export interface AddonCalendarEvent extends AddonCalendarSiteEvent {
   contextLevel?: string;
   contextInstanceId?: number;
 
-  // The form's fields of an unsent event.
-  courseid?: number | null;
+  /** The form's field of an unsent event. */
   groupcourseid?: number | null;
 
   /** Whether it has unsent changes. A new event has a negative id until it is sent. */

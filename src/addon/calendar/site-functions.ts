@@ -116,6 +116,8 @@ export interface AddonCalendarSiteEvent {
   categoryid?: number;
   category?: { id: number; name?: string };
   course?: { id: number; fullname: string };
+  /** Some sites send this instead of `course`. Unsent events of groups have `groupcourseid` instead. */
+  courseid?: number | null;
   groupid?: number;
   groupname?: CorePlainText;
   /** Equal for all events of a series. */

@@ -23,6 +23,12 @@ it.each<[string, Partial<AddonCalendarEvent>, Partial<AddonCalendarFilter>, bool
   ['the chosen course', { eventtype: 'course', course: { id: 5, fullname: '' } }, { courseId: '5' }, true],
   ['another course', { eventtype: 'course', course: { id: 6, fullname: '' } }, { courseId: 5 }, false],
   [
+    'a group, also if only the id of its course is sent',
+    { eventtype: 'group', courseid: 5 },
+    { courseId: 5 },
+    true,
+  ],
+  [
     'an unsent event for a group of the course',
     { eventtype: 'group', courseid: 6, groupcourseid: 5 },
     { courseId: 5 },

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCoursesCategory } from '@core/courses/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
+import { getCourseId } from '../offline-event';
 import type { AddonCalendarEvent, AddonCalendarFilter } from '../records';
 import { AddonCalendarProvider } from './calendar';
 
@@ -112,20 +113,11 @@ export class AddonCalendarHelperProvider {
   }
 }
 
-function getCourseId({
-  course,
-  courseid,
-  groupcourseid,
-  eventtype,
-}: AddonCalendarEvent): number | null | undefined {
-  return (eventtype === 'group' ? groupcourseid : courseid) ?? course?.id;
-}
-
 /** The context of an event's texts, which determines the filters. */
 function getContext(
   type: string,
   { userid, categoryid, category }: AddonCalendarEvent,
-  courseId?: number | null,
+  courseId?: number,
 ): Pick<AddonCalendarEvent, 'contextLevel' | 'contextInstanceId'> {
   if (type === 'user') {
     return { contextLevel: 'user', contextInstanceId: userid };

@@ -1,7 +1,7 @@
 import { toFieldText } from '@providers/utils/text/fields';
 import { dayjs, formatDate } from '@providers/utils/time/dates';
 import { getEnd } from '../../dates';
-import { getDuration, isKept } from '../../offline-event';
+import { getCourseId, getDuration, isKept } from '../../offline-event';
 import type { AddonCalendarOfflineEvent } from '../../providers/offline';
 import type { AddonCalendarEvent, AddonCalendarFormData, AddonCalendarKeptPart } from '../../records';
 
@@ -78,10 +78,9 @@ export function fillForm(
   waiting?: AddonCalendarOfflineEvent,
 ): AddonCalendarEventForm {
   const { eventtype, categoryid, groupid, timestart, timeduration } = event;
-  const courseId = event.groupcourseid ?? event.courseid ?? event.course?.id;
 
   return {
-    ...startForm(timestart * 1000, courseId),
+    ...startForm(timestart * 1000, getCourseId(event)),
     name: toFieldText(event.name),
     eventtype,
     categoryid,
