@@ -48,6 +48,7 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
         (addsubcategories === '1' && parent === Number(value)),
     ).map(category => ({
       ...category,
+      parent: category.parent || undefined,
       coursecount: state.courses.filter(course => course.category === category.id).length,
     })),
   [SEARCH_COURSES]: (

@@ -98,7 +98,8 @@ export interface CoreCoursesCategory {
   name: string;
   /** HTML. */
   description?: string;
-  parent: number;
+  /** At the top level, 0 or missing. */
+  parent?: number;
   depth?: number;
   coursecount?: number;
 }

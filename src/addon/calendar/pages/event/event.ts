@@ -212,7 +212,7 @@ function getCategoryPath(
   categories: AddonCalendarCategories,
 ): string {
   const names: string[] = [];
-  for (let next = categories[categoryid ?? 0]; next; next = categories[next.parent]) {
+  for (let next = categories[categoryid ?? 0]; next; next = categories[next.parent ?? 0]) {
     names.unshift(next.name);
   }
 
