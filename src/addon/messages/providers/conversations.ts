@@ -237,7 +237,8 @@ export abstract class AddonMessagesConversations extends AddonMessagesAbilities 
 
     return {
       members,
-      messages: sortMessages(messages.slice(0, LIMIT_MESSAGES)),
+      // Some sites send the newest message of a page first, others send it last.
+      messages: sortMessages([...messages]).slice(-LIMIT_MESSAGES),
       canLoadMore: messages.length > LIMIT_MESSAGES,
     };
   }
