@@ -33,12 +33,19 @@ export class AddonMessagesConversationReader {
   ): Promise<AddonMessagesReadConversation> {
     try {
       const conversation = await this.readFromSite(place, preSets);
+      if (!conversation && place.userId !== this.currentUserId) {
+        return { otherMember: await this.provider.getMemberInfo(place.userId!, this.siteId, preSets) };
+      }
       const isWithOther = conversation?.type === CONVERSATION_TYPES.individual;
-      if (conversation || place.userId === this.currentUserId) {
-        return { conversation, otherMember: isWithOther ? conversation.otherUser : undefined };
+      let otherMember = isWithOther ? conversation.otherUser : undefined;
+      if (otherMember && typeof otherMember.canmessage !== 'boolean') {
+        // Some sites don't say with the conversation whether the user may write to the other one.
+        otherMember = await this.provider
+          .getMemberInfo(otherMember.id, this.siteId, preSets)
+          .catch(() => undefined);
       }
 
-      return { otherMember: await this.provider.getMemberInfo(place.userId!, this.siteId, preSets) };
+      return { conversation, otherMember };
     } catch (error: any) {
       const conversation = isWebServiceError(error) ? undefined : await this.findInLists(place);
       // A user can write to another one although the site has no function that finds their conversation.
