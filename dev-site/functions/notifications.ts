@@ -55,7 +55,7 @@ export const NOTIFICATION_FUNCTIONS: UserFunctions = {
   [MARK_READ]: ({ notificationid }: { notificationid: string }, context) => {
     markNotificationRead(Number(notificationid), context);
 
-    return { notificationid: Number(notificationid), warnings: [] };
+    return null;
   },
   [MARK_ALL_READ]: (_params, context): boolean => {
     listNotifications(context).forEach(({ id }) => markNotificationRead(id, context));

@@ -80,7 +80,7 @@ export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
       markNotificationRead(Number(messageid), context);
     }
 
-    return { messageid: Number(messageid), warnings: [] };
+    return null;
   },
   [SEARCH_USERS]: (
     { search, limitfrom, limitnum }: Sent<AddonMessagesSearchParams>,

@@ -92,7 +92,8 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
   /** Also marks notifications, on sites without a separate function for them. */
   async markMessageRead(messageId: number, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    await site.write(MARK_MESSAGE_READ, { messageid: messageId, timeread: Math.floor(Date.now() / 1000) });
+    const params = { messageid: messageId, timeread: Math.floor(Date.now() / 1000) };
+    await site.write(MARK_MESSAGE_READ, params, { responseExpected: false });
   }
 
   /**

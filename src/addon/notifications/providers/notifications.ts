@@ -253,10 +253,8 @@ export class AddonNotificationsProvider {
   async markNotificationRead(notificationId: number, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     if (site.wsAvailable(MARK_READ)) {
-      await site.write(MARK_READ, {
-        notificationid: notificationId,
-        timeread: Math.floor(Date.now() / 1000),
-      });
+      const params = { notificationid: notificationId, timeread: Math.floor(Date.now() / 1000) };
+      await site.write(MARK_READ, params, { responseExpected: false });
     } else {
       await this.messages.markMessageRead(notificationId, site.getId());
     }
