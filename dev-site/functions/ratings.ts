@@ -77,7 +77,7 @@ export const RATING_FUNCTIONS: UserFunctions = {
     }
     const settings = { assessed: Number(params.aggregation), scale: Number(params.scaleid) };
 
-    return { success: true, ...sumUp(item, settings, context.state), warnings: [] };
+    return { ...sumUp(item, settings, context.state), warnings: [] };
   },
   [GET_ITEM_RATINGS]: (
     { component, ratingarea, itemid, scaleid }: Sent<CoreRatingItemRatingsParams>,

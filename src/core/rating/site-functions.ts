@@ -32,7 +32,8 @@ export interface CoreRatingAddParams extends CoreRatingItemName {
 }
 
 export interface CoreRatingAddAnswer {
-  success: boolean;
+  /** Some sites only send it if they have refused the rating. */
+  success?: boolean;
   /** Formatted for display. Missing if the user may not see it. */
   aggregate?: CorePlainText;
   count?: number;

@@ -230,7 +230,8 @@ export class CoreRatingProvider {
       aggregation: rating.aggregation,
     };
     const answer = await site.write<CoreRatingAddAnswer>(ADD_RATING, params);
-    if (!answer.success) {
+    const { success = !answer.warnings?.length } = answer;
+    if (!success) {
       throw toRefusal(answer);
     }
     const sent: CoreRatingSentData = { ...toItemData(rating), rating: rating.rating };
