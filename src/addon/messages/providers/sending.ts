@@ -231,8 +231,8 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
     siteId: string,
   ): Promise<AddonMessagesSentMessage> {
     const [result] = await this.sendMessagesOnline([{ touserid, text, textformat: HTML_FORMAT }], siteId);
-    if (result.errormessage || result.msgid <= 0) {
-      throw { errorcode: 'messagenotsent', message: result.errormessage };
+    if (!result || result.errormessage || result.msgid <= 0) {
+      throw { errorcode: 'messagenotsent', message: result?.errormessage };
     }
     const site = await this.sites.getSite(siteId);
 

@@ -317,10 +317,9 @@ export class AddonModForumProvider extends AddonModForumLists {
 
   private async change(name: string, params: object, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const answer = await site.write<AddonModForumChangeAnswer | null>(name, params, {
-      responseExpected: false,
-    });
-    if (answer?.status === false) {
+    const answer = await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false });
+    const { status = !answer.warnings?.length } = answer;
+    if (!status) {
       throw toRefusal(answer);
     }
   }
