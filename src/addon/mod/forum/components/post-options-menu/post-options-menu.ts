@@ -28,7 +28,7 @@ export class AddonForumPostOptionsMenuComponent implements OnInit {
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly post: AddonModForumPost = this.params.get('post');
-  readonly forumId?: number = this.params.get('forumId');
+  readonly forumId: number = this.params.get('forumId');
   canEdit = false;
   canDelete = false;
   loaded = false;
@@ -38,20 +38,19 @@ export class AddonForumPostOptionsMenuComponent implements OnInit {
 
   async ngOnInit(): Promise<void> {
     const { id, discussion } = this.post;
-    if (this.forumId && id) {
+    if (id) {
       this.url = this.sites
         .getCurrentSite()
         ?.createSiteUrl('/mod/forum/discuss.php', { d: discussion }, `p${id}`);
       try {
-        const { forumId } = this;
-        const post = await readNow(() => this.forums.getDiscussionPost(forumId, discussion, id));
+        const post = await readNow(() => this.forums.getDiscussionPost(this.forumId, discussion, id));
         this.canDelete = !!post.capabilities?.delete && this.forums.isDeletePostAvailable();
         this.canEdit = !!post.capabilities?.edit && this.forums.isUpdatePostAvailable();
         this.wordCount = post.wordcount;
       } catch (error) {
         this.tellLoadFailure(error, 'addon.mod_forum.errorgetdiscussion');
       }
-    } else if (this.forumId) {
+    } else {
       this.canEdit = true;
       this.canDelete = true;
     }

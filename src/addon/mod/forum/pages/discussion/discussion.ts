@@ -360,13 +360,9 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit {
   }
 
   /** Reloads if another page, such as the list beside this one, may have sent work of this discussion. */
-  private synchronized({ forumId, userId, source }: AddonModForumSyncedData): void {
-    if (
-      source !== SOURCE &&
-      forumId === this.forumId &&
-      userId === this.userId &&
-      (this.postHasOffline || this.hasOfflineRatings)
-    ) {
+  private synchronized({ userId, source }: AddonModForumSyncedData): void {
+    const hasOffline = this.postHasOffline || this.hasOfflineRatings;
+    if (source !== SOURCE && userId === this.userId && hasOffline) {
       void this.load();
     }
   }
