@@ -15,7 +15,6 @@ import {
   AddonMessagesMessageData,
   COUNT_UNREAD_CONVERSATIONS,
   COUNT_UNREAD_DISCUSSIONS,
-  GET_CONVERSATIONS,
   GET_MESSAGES,
 } from '../site-functions';
 import { AddonMessagesConversations, LIMIT_MESSAGES, ROOT_CACHE_KEY, toCounts } from './conversations';
@@ -189,7 +188,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   private async countUnread(site: CoreSite): Promise<AddonMessagesUnreadCounts> {
-    if (site.wsAvailable(GET_CONVERSATIONS)) {
+    if (site.wsAvailable(COUNT_UNREAD_CONVERSATIONS)) {
       const answer = await site.read<AddonMessagesCountsAnswer>(
         COUNT_UNREAD_CONVERSATIONS,
         { userid: site.getUserId() },
