@@ -75,6 +75,9 @@ export const SCORM_FUNCTIONS: UserFunctions = {
   ): AddonModScormUserDataAnswer => {
     const module = findActivity(context.state, 'scorm', scormid);
     const tracked = findAttempts(module, context)[Number(attempt) - 1];
+    if (!tracked) {
+      throw new Refusal('attemptnotfound', 'There is no such attempt.');
+    }
 
     return {
       data: getScorm(context.state, module).scos.map(sco => {

@@ -41,7 +41,7 @@ testOfflineWork({
       read: async site => {
         const data = await scorms.getScormUserData(FIRE.id, 1, undefined, false, true, site.getId());
 
-        return data[FIRE.sco].userdata[ELEMENT];
+        return data[FIRE.sco]?.userdata[ELEMENT];
       },
       versions: [undefined, 'Version 1', 'Version 2'],
     };

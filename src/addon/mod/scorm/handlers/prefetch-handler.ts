@@ -236,10 +236,8 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
       this.scorms.getScos(id, undefined, true, siteId),
       this.scorms.getAccessInformation(id, false, siteId),
     ]);
-    // Before the first attempt, the site returns the items as attempt 0.
-    const attempts = online.length ? online : [0];
     await Promise.all(
-      attempts.map(attempt => this.scorms.getScormUserData(id, attempt, scos, false, true, siteId)),
+      online.map(attempt => this.scorms.getScormUserData(id, attempt, scos, false, true, siteId)),
     );
   }
 }

@@ -140,7 +140,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     };
   }
 
-  async getAttemptCountOnline(
+  override async getAttemptCountOnline(
     scormid: number,
     ignoreMissing = false,
     ignoreCache: CoreIgnoredAnswers = false,

@@ -37,6 +37,12 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   private readonly events = inject(CoreEventsProvider);
   protected readonly offline = inject(AddonModScormOfflineProvider);
 
+  abstract getAttemptCountOnline(
+    scormId: number,
+    ignoreMissing?: boolean,
+    ignoreCache?: CoreIgnoredAnswers,
+    siteId?: string,
+  ): Promise<number>;
   protected abstract getAllScos(scormId: number, siteId?: string): Promise<AddonModScormScoRecord[]>;
 
   /** Returns the beginning of the cache keys for attempts at a package. */
@@ -65,18 +71,36 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     return this.offline.getScormUserData(scormId, attempt, items, siteId);
   }
 
+  /**
+   * Parts that the user hasn't opened may be missing, because some sites leave them out.
+   *
+   * @param attempt 0 if there is none yet.
+   */
   async getScormUserDataOnline(
     scormId: number,
     attempt: number,
     ignoreCache: CoreIgnoredAnswers = false,
     siteId?: string,
   ): Promise<AddonModScormUserData> {
+    if (!attempt) {
+      return {};
+    }
     const site = await this.sites.getSite(siteId);
     const params: AddonModScormUserDataParams = { scormid: scormId, attempt };
-    const { data } = await site.read<AddonModScormUserDataAnswer>(GET_USER_DATA, params, {
-      cacheKey: this.getScormUserDataCacheKey(scormId, attempt),
-      ...getPreSetsWithout(ignoreCache),
-    });
+    const { data } = await site
+      .read<AddonModScormUserDataAnswer>(GET_USER_DATA, params, {
+        cacheKey: this.getScormUserDataCacheKey(scormId, attempt),
+        ...getPreSetsWithout(ignoreCache),
+      })
+      .catch(async error => {
+        // Some sites refuse to return an attempt that hasn't begun. Their number of attempts shows that, also offline.
+        const count = await this.getAttemptCountOnline(scormId, false, ignoreCache, siteId);
+        if (attempt <= count) {
+          throw error;
+        }
+
+        return { data: [] };
+      });
 
     return Object.fromEntries(
       data.map(({ scoid, userdata, defaultdata }) => [
@@ -232,7 +256,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     const userData = await this.getScormUserDataOnline(scorm.id, attempt, true, site.getId());
     session.heardAt = now;
     session.aloneAt = now;
-    session.isReplaced = Object.keys(before).some(id => !(id in userData));
+    session.isReplaced = Object.entries(before).some(
+      // A part whose first values were lost on their way may be missing too.
+      ([id, { userdata, sent }]) => !(id in userData) && (!sent || Object.keys(userdata).length),
+    );
     for (const [id, sco] of Object.entries(userData)) {
       // This device may have sent something during the request.
       const isOwn = [before, known].some(own =>

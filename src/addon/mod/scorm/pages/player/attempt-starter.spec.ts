@@ -33,6 +33,11 @@ describe('the start of a package', () => {
   const save = (value: string, attempt = 1) =>
     scorms.saveTracks(FIRE.sco, attempt, [{ element: STATUS, value }], scorm);
 
+  it('tells a package whose attempt the site doesn’t have yet who its user is', async () => {
+    const { userData } = await start();
+    expect(userData[FIRE.sco].defaultdata).toMatchObject({ 'cmi.core.student_id': 'student' });
+  });
+
   it('recognises an attempt that was just finished elsewhere', async () => {
     expect(await start()).toMatchObject({ attempt: 1, isNew: true });
     await save('completed');

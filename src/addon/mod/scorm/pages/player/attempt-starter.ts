@@ -100,6 +100,8 @@ export class AddonModScormAttemptStarter {
     if (!isFresh) {
       session.heardAt = 0;
     }
+    // For parts that the site has left out, because the user hasn't opened them yet.
+    const initial = await this.scorms.getScormUserData(scorm.id, current, undefined, true, false, siteId);
 
     return {
       mode: choice.mode,
@@ -108,7 +110,7 @@ export class AddonModScormAttemptStarter {
       isFinished,
       canBeginAnew: isFinished && this.scorms.countAttemptsLeft(scorm, lastNumber) > 0,
       attemptToContinue: current === lastNumber ? undefined : current,
-      userData,
+      userData: { ...initial, ...userData },
       session,
     };
   }
