@@ -164,8 +164,12 @@ function isDone(sco: Tracks): boolean {
   return ['completed', 'passed'].includes(sco.get(STATUS) ?? '');
 }
 
+/** Returns numbers as such, as some sites do. */
 function toEntries(tracks: Tracks): AddonModScormDataEntry[] {
-  return Array.from(tracks, ([element, value]) => ({ element, value }));
+  return Array.from(tracks, ([element, value]) => ({
+    element,
+    value: String(Number(value)) === value ? Number(value) : value,
+  }));
 }
 
 /** The values of the elements when the SCO is launched. */

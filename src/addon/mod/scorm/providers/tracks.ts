@@ -105,7 +105,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     return Object.fromEntries(
       data.map(({ scoid, userdata, defaultdata }) => [
         scoid,
-        { userdata: toValues(userdata), defaultdata: toValues(defaultdata) },
+        { userdata: toTexts(userdata), defaultdata: toValues(defaultdata) },
       ]),
     );
   }
@@ -382,10 +382,7 @@ function noteAccepted(
 ): void {
   if (known) {
     const { userdata } = known[scoId];
-    for (const [element, value] of Object.entries(values)) {
-      // Sites return values as texts.
-      userdata[element] = String(value ?? '');
-    }
+    Object.assign(userdata, toTexts(toEntries(values)));
     // The site may have completed the SCO itself, because it has a score.
     known[scoId] = { userdata, ...(scorm.forcecompleted && { sent: { [STATUS]: 'completed' } }) };
   }
@@ -393,6 +390,11 @@ function noteAccepted(
 
 function toValues(entries: readonly AddonModScormDataEntry[]): AddonModScormValues {
   return Object.fromEntries(entries.map(({ element, value }) => [element, value]));
+}
+
+/** Some sites return a score as a number. It would look like a result from another device beside the text that was sent. */
+function toTexts(entries: readonly AddonModScormDataEntry[]): AddonModScormValues {
+  return Object.fromEntries(entries.map(({ element, value }) => [element, String(value ?? '')]));
 }
 
 function toEntries(values: AddonModScormValues): AddonModScormDataEntry[] {
