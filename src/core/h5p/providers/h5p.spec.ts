@@ -11,6 +11,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreH5PPlayerComponent } from '../components/h5p-player/h5p-player';
 import { CoreH5PModule } from '../h5p.module';
+import { GET_TRUSTED_FILE } from '../site-functions';
 import { CoreH5PProvider } from './h5p';
 import { INSTALLING_EVENT } from './h5p/installation';
 
@@ -142,7 +143,11 @@ it.each([
   await expect(files.getDir(`sites/${siteId}/h5p`)).rejects.toMatchObject({ code: 1 });
 });
 
-it('a package that the site refuses doesn’t delay other files', async () => {
+it.each([
+  ['a warning', {}],
+  ['an error', { [GET_TRUSTED_FILE]: 'notallowed' }],
+])('a package that the site refuses with %s doesn’t delay other files', async (_answer, refuse) => {
+  await server.control({ refuse });
   const files = ['draftfile.php/1/refused.h5p', 'pluginfile.php/5/mod_page/intro/notes.txt'];
   await pool.addFilesToQueue(
     siteId,

@@ -9,7 +9,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { isDiskFull } from '@providers/utils/dom/errors';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { extractUrlParams } from '@providers/utils/url/params';
-import { ignoreRefusal } from '@providers/utils/utils/errors';
+import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import { CoreH5PProvider } from './h5p';
 
@@ -56,7 +56,7 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
 
       return { downloadable: true };
     } catch (error: any) {
-      if (error && !error.warningcode) {
+      if (error && !isWebServiceError(error)) {
         throw error;
       }
 
