@@ -77,7 +77,7 @@ export class AddonModUrlModuleHandler extends CoreCourseResourceModuleHandler {
       // Nobody waits for the site, but if the teacher has corrected the address, the next tap opens the new one.
       load(true).catch(() => undefined);
 
-      return !!module.contents?.length;
+      return !!module.contents?.[0]?.fileurl;
     } catch {
       return false;
     } finally {
