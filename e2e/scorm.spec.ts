@@ -226,9 +226,11 @@ test('a package that reports its completion on the first page continues on a sec
   const { x, width } = (await getNext(page).boundingBox())!;
   expect(x + width).toBeLessThanOrEqual(page.viewportSize()!.width);
   const frame = page.locator('page-addon-mod-scorm-player iframe');
-  const place = await frame.boundingBox();
+  // Browsers report a size of 788 pixels as 787.996 at times.
+  const getPlace = async () => Object.values((await frame.boundingBox())!).map(Math.round);
+  const place = await getPlace();
   await getNext(page).evaluate(next => next.scrollIntoView());
-  expect(await frame.boundingBox(), 'A package that scrolls moves its frame').toEqual(place);
+  expect(await getPlace(), 'A package that scrolls moves its frame').toEqual(place);
   await open(other);
   await turn(other, 3, 6);
   await goBack(other);
