@@ -41,6 +41,13 @@ it('files open with the token where the access key does not work', async () => {
   expect(asked).toHaveLength(1);
 });
 
+it('files open if the site returns only their path, and local ones stay as they are', async () => {
+  expect(await site.checkAndFixPluginfileURL(new URL(FILE).pathname)).toBe(BY_KEY);
+
+  const local = new URL('local-files/f.pdf', document.baseURI).pathname;
+  expect(site.fixPluginfileURL(local)).toBe(local);
+});
+
 it('only addresses of the site get credentials, and only over https', () => {
   site.setInfo({ ...site.getInfo()!, siteurl: 'https://alias.example' });
   const path = '/pluginfile.php/1/f';

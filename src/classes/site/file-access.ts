@@ -1,7 +1,9 @@
 import { inject } from '@angular/core';
 import { CoreAppProvider } from '@providers/app';
+import { isLocalFileUrl } from '@providers/file/local-url';
 import { canUseTokenPluginFile, fixPluginfileURL } from '@providers/utils/url/file-address';
 import { addressBelongsToSite, mayReceiveCredentials } from '@providers/utils/url/ownership';
+import { completeAddress } from '@providers/utils/url/rewrite';
 import { CoreWSProvider } from '@providers/ws';
 import type { CoreSite } from '../site';
 
@@ -16,7 +18,8 @@ export class CoreSiteFileAccess {
 
   constructor(private readonly site: CoreSite) {}
 
-  async checkTokenPluginFile(url: string): Promise<boolean> {
+  async checkTokenPluginFile(address: string): Promise<boolean> {
+    const url = this.complete(address);
     if (!canUseTokenPluginFile(url, this.getRootUrl(url), this.site.infos?.userprivateaccesskey)) {
       return false;
     }
@@ -27,10 +30,18 @@ export class CoreSiteFileAccess {
     return (this.tokenPluginFileWorksPromise ??= this.askSite(url));
   }
 
-  fixPluginfileURL(url: string): string {
+  fixPluginfileURL(address: string): string {
+    const url = this.complete(address);
     const accessKey = this.tokenPluginFileWorks === false ? undefined : this.site.infos?.userprivateaccesskey;
 
     return fixPluginfileURL(url, this.site.token, this.getRootUrl(url), accessKey);
+  }
+
+  /** Some sites return only the path of a file, which a browser completes on their own pages. */
+  private complete(address: string): string {
+    return address?.startsWith('/') && !isLocalFileUrl(address)
+      ? completeAddress(address, this.site.siteUrl)
+      : address;
   }
 
   private async askSite(url: string): Promise<boolean> {
