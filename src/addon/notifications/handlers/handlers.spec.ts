@@ -173,7 +173,8 @@ describe('a tap on a notification', () => {
       site: site.getId(),
       notif: 1,
       customdata: customdata && { appurl: site.getURL() + customdata.appurl },
-      contexturl: contexturl && site.getURL() + contexturl,
+      // Some sites only send the path.
+      contexturl,
     });
     await vi.waitUntil(() => [action, handleRootURL, goInSite].some(({ mock }) => mock.calls.length));
     expect(action.mock.calls).toEqual(place === 'place' ? [[site.getId()]] : []);

@@ -6,6 +6,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import type { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreAboutPipe } from '@pipes/about';
 import { CoreSitesProvider } from '@providers/sites';
+import { completeAddress } from '@providers/utils/url/rewrite';
 import { AddonNotificationsPlaces } from '../../providers/places';
 
 /** A button that opens what a notification is about, in the app or on the site. */
@@ -71,6 +72,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
   }
 
   private async openInBrowser(url: string): Promise<void> {
-    await (await this.sites.getSite(this.siteId)).openInBrowserWithAutoLogin(url);
+    const site = await this.sites.getSite(this.siteId);
+    await site.openInBrowserWithAutoLogin(completeAddress(url, site.getURL()));
   }
 }
