@@ -70,6 +70,7 @@ beforeEach(() => {
       {
         provide: CoreSitesProvider,
         useValue: {
+          getCurrentSite: () => makeSite(currentId),
           getCurrentSiteId: () => currentId,
           isCurrentSite: (id: string) => id === currentId,
           getSite: async (id: string) => makeSite(id),
@@ -147,9 +148,13 @@ describe('a link', () => {
   });
 });
 
-it.each(['&', '&amp;'])('a link from a site keeps its section if “%s” stands before it', async separator => {
+it.each([
+  'https://one.example/course/view.php?id=3&section=2',
+  'https://one.example/course/view.php?id=3&amp;section=2',
+  '/course/view.php?id=3&section=2',
+])('the link %s from a site leads to its section', async link => {
   register('section', { pattern: /\?id=3&section=2$/ });
-  await links.openSiteLink(`https://one.example/course/view.php?id=3${separator}section=2`);
+  await links.openSiteLink(link);
   expect(log).toEqual(['section in ada']);
 });
 

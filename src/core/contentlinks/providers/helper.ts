@@ -9,6 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { decodeHTML } from '@providers/utils/text/html';
+import { completeAddress } from '@providers/utils/url/rewrite';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
 /** Opens links to sites, and pages of a site, in the app. */
@@ -70,12 +71,15 @@ export class CoreContentLinksHelperProvider {
 
   /** Opens a link from a site in the app if possible, otherwise in the browser. Never rejects. */
   async openSiteLink(url: string, navCtrl?: CoreNavStack): Promise<void> {
+    const site = this.sites.getCurrentSite();
     // `decodeHTMLEntities` would change “&section=2” to “§ion=2”.
-    const address = decodeHTML(url);
+    const link = decodeHTML(url);
+    // Some sites only send the path.
+    const address = site && link.startsWith('/') ? completeAddress(link, site.getURL()) : link;
     const modal = this.domUtils.showModalLoading();
     try {
       if (!(await this.handleLink(address, undefined, navCtrl))) {
-        await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(address);
+        await site?.openInBrowserWithAutoLoginIfSameSite(address);
       }
     } catch {
       // Nothing was opened, and no message is needed.
