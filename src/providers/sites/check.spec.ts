@@ -110,11 +110,17 @@ describe('a site is found', () => {
     expect((await check('a.example')).siteUrl).toBe('https://a.example');
     const logIn = () => checker.getUserToken('https://a.example', 'ada', 'wrong');
     await expect(logIn()).rejects.toBe('core.login.invalidaccount');
+  });
 
+  it('if too many people log in at once', async () => {
     answers = {
       [`https://a.example${TOKEN}`]: new HttpErrorResponse({ status: 429, error: { message: 'Slow down' } }),
+      [`https://a.example${CONFIG}`]: publicConfig({}),
     };
-    await expect(logIn()).rejects.toBe('core.cannotconnect');
+
+    expect((await check('a.example')).siteUrl).toBe('https://a.example');
+    const logIn = checker.getUserToken('https://a.example', 'ada', 'secret');
+    await expect(logIn).rejects.toBe('core.serverconnection');
   });
 
   it('and uses the right service at the address that it returns', async () => {
