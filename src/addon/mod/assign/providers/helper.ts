@@ -8,6 +8,7 @@ import { ignoreMissing } from '@device/classes/file-error';
 import { CoreFileProvider } from '@providers/file';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreSitesProvider } from '@providers/sites';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignFeedbackRecord,
@@ -236,9 +237,7 @@ export class AddonModAssignHelperProvider {
     subtype: AddonModAssignPluginSubtype,
   ): AddonModAssignPluginData[] {
     return configs
-      .filter(
-        config => config.subtype === subtype && config.name === 'enabled' && parseInt(config.value, 10) === 1,
-      )
+      .filter(({ subtype: own, name, value }) => own === subtype && name === 'enabled' && isTrueOrOne(value))
       .map(({ plugin }) => ({ type: plugin }));
   }
 

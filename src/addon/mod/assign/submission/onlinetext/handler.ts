@@ -5,6 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { countWords } from '@providers/utils/text/words';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignHelperProvider } from '../../providers/helper';
 import {
@@ -143,7 +144,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
       plugin.type,
     );
     const limit = parseInt(wordlimit, 10);
-    const count = parseInt(wordlimitenabled, 10) ? countWords(text) : 0;
+    const count = isTrueOrOne(wordlimitenabled) ? countWords(text) : 0;
     if (count > limit) {
       throw this.translate.instant('addon.mod_assign_submission_onlinetext.wordlimitexceeded', {
         $a: { count, limit },

@@ -6,6 +6,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-
 import { CoreSitesProvider } from '@providers/sites';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { countWords } from '@providers/utils/text/words';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { AddonModAssignSubmissionPluginComponentBase } from '../../classes/submission-plugin-component';
 import { AddonModAssignPluginTextComponent } from '../../components/plugin-text/plugin-text';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -47,7 +48,7 @@ export class AddonModAssignSubmissionOnlineTextComponent
     this.text = waiting
       ? replacePluginfileUrls(waiting.text, getSubmissionPluginAttachments(plugin))
       : getSubmissionPluginText(plugin);
-    this.wordLimitEnabled = !!parseInt(this.configs['wordlimitenabled'], 10);
+    this.wordLimitEnabled = isTrueOrOne(this.configs['wordlimitenabled']);
     if (this.edit) {
       this.control = new FormControl(this.text);
     }
