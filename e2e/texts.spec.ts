@@ -33,6 +33,25 @@ test('a long unsent answer is kept when the window is closed', async ({ page }) 
   await expect(editor).toHaveText('');
 });
 
+test('a sound can be played if it was drawn before its page had slid in', async ({ page }) => {
+  await logIn(page, 'student');
+  await openDiscussion(page, 'Announcements', 'Bring a coat on Thursday');
+  const sound = page.locator('audio');
+  // Draws the controls anew while most of the page is beyond the edge of the window.
+  await sound.evaluate((element: HTMLAudioElement) => {
+    const { style } = element.closest<HTMLElement>('.ion-page')!;
+    element.hidden = true;
+    style.translate = '90vw';
+    element.getBoundingClientRect();
+    element.hidden = false;
+    element.getBoundingClientRect();
+    style.translate = '';
+  });
+  // The button stands at the beginning of the controls, which no selector finds.
+  await sound.click({ position: { x: 28, y: 27 } });
+  await expect.poll(() => sound.evaluate((element: HTMLAudioElement) => element.played.length)).toBe(1);
+});
+
 test('formulas are drawn, also without a connection', async ({ page }) => {
   await logIn(page, 'student');
   await openDiscussion(page, 'Announcements', 'How strong is osmosis?');

@@ -128,7 +128,7 @@ const TALKS: Record<number, Talk[]> = {
             'The laboratory is cold, and <strong>stains don’t wash out</strong>.',
             'Laboratuvar soğuk, <strong>lekeler de çıkmıyor</strong>.',
           ),
-          files: ['/100/mod_forum/attachment/10000000/campus-map.png'],
+          files: ['campus-map.png', 'letter.wav'].map(name => `/100/mod_forum/attachment/10000000/${name}`),
         },
       ],
     },
