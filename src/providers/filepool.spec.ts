@@ -356,6 +356,14 @@ describe('a copy on the device', () => {
   it.each([
     ['the site refuses it', loseSession],
     [
+      'the site is silent',
+      () => {
+        site['line'].isSilent = true;
+
+        return server.control({ silent: true });
+      },
+    ],
+    [
       'its renewal waits for a connection',
       async () => {
         goOffline();

@@ -6,6 +6,7 @@ import { encodeLocalPath, localPath } from '@providers/file/local-path';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { addressInFolder } from '@providers/filepool/paths';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { parseInert } from '@providers/utils/text/html';
 import { CoreWSProvider } from '@providers/ws';
 import type { CoreWSFile } from '@providers/ws/types';
@@ -58,7 +59,7 @@ export class CoreCourseContentPagesProvider {
 
   /**
    * The HTML of a page for `core-format-text`, in which the references to other files work on the device and on the site.
-   * Returns an outdated copy if no newer one can be loaded.
+   * Returns an outdated copy if no newer one can be loaded, or if the site is silent.
    *
    * @param files All files of the module.
    */
@@ -75,15 +76,11 @@ export class CoreCourseContentPagesProvider {
 
     const siteId = this.sites.getCurrentSiteId();
     const fetching = this.filepool.downloadUrl(siteId, url, false, component, moduleId, page.timemodified);
-    const failure = await fetching.then(
-      () => undefined,
-      error => ({ error }),
-    );
-    const path = await this.filepool.getFilePathByUrl(siteId, url);
+    const readCopy = async (): Promise<string> =>
+      this.file.readFile(await this.filepool.getFilePathByUrl(siteId, url));
+    await promiseWorks(site.unlessSilent(fetching));
 
-    return this.file.readFile(path).catch(error => {
-      throw failure ? failure.error : error;
-    });
+    return readCopy().catch(() => fetching.then(readCopy));
   }
 }
 

@@ -261,10 +261,10 @@ export abstract class CoreCourseModuleDownloads {
     componentId?: CoreComponentId,
     files?: CoreWSFile[],
   ): Promise<{ path: string }> {
+    const site = this.sites.getCurrentSite()!;
     const siteId = this.sites.getCurrentSiteId();
     const file = await this.getMainFile(module, courseId, files);
     const url = this.fileHelper.getFileUrl(file)!;
-    const findCopy = (): Promise<string> => this.filepool.getInternalUrlByUrl(siteId, url);
 
     const time = this.fileHelper.getFileTimemodified(file);
     const [status, fileStatus] = await Promise.all([
@@ -273,18 +273,19 @@ export abstract class CoreCourseModuleDownloads {
       this.filepool.getFileStateByUrl(siteId, url, time),
     ]);
     if (status === CoreConstants.DOWNLOADED && fileStatus !== CoreConstants.OUTDATED) {
-      const path = await findCopy().catch(() => undefined);
+      const path = await this.filepool.getInternalUrlByUrl(siteId, url).catch(() => undefined);
       if (path) {
         return { path };
       }
     }
-    try {
+    const download = async (): Promise<string> => {
       if (!this.app.isOnline()) {
         throw this.translate.instant('core.networkerrormsg');
       }
       await this.downloadModule(module, courseId, component, componentId, files, siteId);
+
       // Downloads nothing if the module's download already included the file.
-      const path = await this.filepool.downloadUrl(
+      return this.filepool.downloadUrl(
         siteId,
         url,
         false,
@@ -295,15 +296,9 @@ export abstract class CoreCourseModuleDownloads {
         undefined,
         { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
       );
+    };
 
-      return { path };
-    } catch (error) {
-      return {
-        path: await findCopy().catch(() => {
-          throw error;
-        }),
-      };
-    }
+    return { path: await this.fileHelper.orOlderCopy(download(), site, url) };
   }
 
   /** If another account is open by now, throws the marker for cancelled actions. */
