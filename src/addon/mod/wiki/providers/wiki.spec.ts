@@ -94,6 +94,17 @@ describe('a new page of a wiki', () => {
     expect([await read(), await getRefused()]).toEqual([['One, and more'], ['Two']]);
   });
 
+  it('with only a picture isn’t taken for a page by somebody else after a lost request', async () => {
+    vi.spyOn(site, 'write').mockRejectedValueOnce({ message: 'Nobody answers.' });
+    await write('<img src="https://one.example/harbour.png" alt="">');
+    const own = site;
+    site = await logIn('student2', server);
+    await write('Theirs');
+    site = own;
+    await synchronize();
+    expect(await getRefused()).toEqual([expect.stringContaining('harbour.png')]);
+  });
+
   it('isn’t sent while a form for its subwiki is open', async () => {
     await writeOffline('One');
     const blocks = TestBed.inject(CoreSyncProvider);

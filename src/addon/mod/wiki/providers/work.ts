@@ -86,9 +86,11 @@ export function getDraftParams(subwiki: AddonModWikiSubwiki, title?: string): Re
 
 /** Whether the page contains the text of the row. Sites may add a list of the headings to it. */
 function isCopy(page: SentPage, { title, cachedcontent }: AddonModWikiNewPageRow): boolean {
-  return (
-    hasTitle(page, title) && getPlainText(page.cachedcontent ?? '').includes(getPlainText(cachedcontent))
-  );
+  const sent = getPlainText(page.cachedcontent ?? '');
+  const own = getPlainText(cachedcontent);
+
+  // A page with only a picture has no text, which any other page would contain.
+  return hasTitle(page, title) && (own ? sent.includes(own) : !sent);
 }
 
 /** Returns the text of a page, without the parts that sites add to links and headings. */
