@@ -94,7 +94,7 @@ export function hasOwnResult(
   return Object.keys(leaveOutLooks(Object.fromEntries(results), userData, snapshot)).length > 0;
 }
 
-/** Whether an element has this value. Packages write numbers, which sites return as texts. */
+/** Whether an element has this value. Packages write numbers, while those from the site are converted to texts. */
 function has(values: AddonModScormValues, element: string, value: AddonModScormValue | null): boolean {
   return element in values && String(values[element] ?? '') === String(value ?? '');
 }
