@@ -90,3 +90,11 @@ it('a note that a colleague has deleted meanwhile counts as deleted', async () =
   expect(await notes.deleteNote(note, BIOLOGY)).toBe(true);
   expect((await notes.getNotes(BIOLOGY)).course.map(({ id }) => id)).not.toContain(note.id);
 });
+
+it('a note isn’t called deleted if the site refuses that with a list of warnings', async () => {
+  const site = await logIn('teacher', server);
+  const [note] = (await notes.getNotes(BIOLOGY)).course;
+  const refusal = { warningcode: 'nopermission', message: 'You may not do this.' };
+  vi.spyOn(site, 'write').mockResolvedValueOnce([refusal]);
+  await expect(notes.deleteNote(note, BIOLOGY)).rejects.toMatchObject(refusal);
+});

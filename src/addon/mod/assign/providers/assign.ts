@@ -354,16 +354,13 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     return userId || (await this.sites.getSite(siteId)).getUserId()!;
   }
 
-  /** The site's functions that write don't fail if the site refuses a change: they return the reasons in a list. */
+  /** The site's functions that write don't fail if the site refuses a change: they return the reasons as warnings. */
   private async send(name: string, params: object, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const answer = orRefusal(
-      await site.write<CoreWSWarning[] | { warnings?: CoreWSWarning[] }>(name, params, {
-        responseExpected: false,
-      }),
+    const { warnings } = orRefusal(
+      await site.write<{ warnings?: CoreWSWarning[] }>(name, params, { responseExpected: false }),
     );
-    const warnings = Array.isArray(answer) ? answer : (answer.warnings ?? []);
-    if (warnings.length) {
+    if (warnings?.length) {
       throw warnings[0];
     }
   }

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
-import { toRefusal } from '@providers/utils/utils/errors';
+import { orRefusal, toRefusal } from '@providers/utils/utils/errors';
 import {
   ADD_DISCUSSION,
   ADD_POST,
@@ -317,11 +317,7 @@ export class AddonModForumProvider extends AddonModForumLists {
 
   private async change(name: string, params: object, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const answer = await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false });
-    const { status = !answer.warnings?.length } = answer;
-    if (!status) {
-      throw toRefusal(answer);
-    }
+    orRefusal(await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false }));
   }
 }
 
