@@ -90,6 +90,7 @@ export interface SignupAnswer {
 
 /** Assumption: "core_user_agree_site_policy" has no parameters. It is called with the user's token. */
 export interface AgreePolicyAnswer {
-  status: boolean;
+  /** Some sites only send it if they refuse. */
+  status?: boolean;
   warnings?: CoreWSWarning[];
 }
