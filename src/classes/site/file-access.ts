@@ -1,9 +1,11 @@
 import { inject } from '@angular/core';
 import { CoreAppProvider } from '@providers/app';
-import { isLocalFileUrl } from '@providers/file/local-url';
-import { canUseTokenPluginFile, fixPluginfileURL } from '@providers/utils/url/file-address';
+import {
+  canUseTokenPluginFile,
+  completeFileAddress,
+  fixPluginfileURL,
+} from '@providers/utils/url/file-address';
 import { addressBelongsToSite, mayReceiveCredentials } from '@providers/utils/url/ownership';
-import { completeAddress } from '@providers/utils/url/rewrite';
 import { CoreWSProvider } from '@providers/ws';
 import type { CoreSite } from '../site';
 
@@ -19,7 +21,7 @@ export class CoreSiteFileAccess {
   constructor(private readonly site: CoreSite) {}
 
   async checkTokenPluginFile(address: string): Promise<boolean> {
-    const url = this.complete(address);
+    const url = completeFileAddress(address, this.site.siteUrl);
     if (!canUseTokenPluginFile(url, this.getRootUrl(url), this.site.infos?.userprivateaccesskey)) {
       return false;
     }
@@ -31,17 +33,10 @@ export class CoreSiteFileAccess {
   }
 
   fixPluginfileURL(address: string): string {
-    const url = this.complete(address);
+    const url = completeFileAddress(address, this.site.siteUrl);
     const accessKey = this.tokenPluginFileWorks === false ? undefined : this.site.infos?.userprivateaccesskey;
 
     return fixPluginfileURL(url, this.site.token, this.getRootUrl(url), accessKey);
-  }
-
-  /** Some sites return only the path of a file, which a browser completes on their own pages. */
-  private complete(address: string): string {
-    return address?.startsWith('/') && !isLocalFileUrl(address)
-      ? completeAddress(address, this.site.siteUrl)
-      : address;
   }
 
   private async askSite(url: string): Promise<boolean> {

@@ -1,9 +1,16 @@
+import { isLocalFileUrl } from '../../file/local-url';
 import { removeEndingSlash } from '../text/plain';
 import { addressBelongsToSite } from './ownership';
 import { addParamsToUrl } from './params';
+import { completeAddress } from './rewrite';
 
 // The script that serves a file, with its path and parameters.
 const FILE_SCRIPT = /^[^?#]*?(?:\/webservice)?\/pluginfile\.php(?=[/?])([^#]*)/;
+
+/** Some sites only send the path of a file. Addresses of local files may be paths too, and stay as they are. */
+export function completeFileAddress(address: string, siteUrl: string): string {
+  return address?.startsWith('/') && !isLocalFileUrl(address) ? completeAddress(address, siteUrl) : address;
+}
 
 /**
  * Adds credentials to the address of a site's file: the user's access key in the path, or the token if there is no key.
