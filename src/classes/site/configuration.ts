@@ -122,7 +122,7 @@ export class CoreSiteConfiguration {
       return available === 1 && this.site.isVersionGreaterEqualThan('3.8');
     }
 
-    // Whoever enters a wrong address would wait twice for a silent server.
+    // A silent server isn't asked again: people who have entered a wrong address would wait twice.
     return available !== -1 && !isSilent;
   }
 }
