@@ -108,7 +108,7 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
   [SET_FAVOURITE_COURSES]: (
     { courses }: { courses: { id: string; favourite: string }[] },
     { state, user },
-  ): { warnings: [] } | null => {
+  ): null => {
     courses.forEach(({ id, favourite }) =>
       getFavourites(state)[favourite === '1' ? 'add' : 'delete'](`${user.id}:${id}`),
     );

@@ -215,7 +215,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
 
     return { warnings: [] };
   },
-  [VIEW_FORUM]: (): object | null => null,
+  [VIEW_FORUM]: () => null,
   [VIEW_DISCUSSION]: ({ discussionid }: { discussionid: string }, context) => {
     findDiscussion(Number(discussionid), context).discussion.posts.forEach(({ readBy }) =>
       readBy.push(context.user.id),

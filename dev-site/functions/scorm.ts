@@ -81,7 +81,7 @@ export const SCORM_FUNCTIONS: UserFunctions = {
 
     return {
       data: getScorm(context.state, module).scos.map(sco => {
-        const tracks: Tracks = tracked?.get(sco.id) ?? new Map<string, string>();
+        const tracks: Tracks = tracked.get(sco.id) ?? new Map<string, string>();
 
         return { scoid: sco.id, userdata: toEntries(tracks), defaultdata: getDefaults(sco, tracks, context) };
       }),
