@@ -22,7 +22,7 @@ export interface AddonModBookTocItem {
   /** The path of the chapter's page: its id, and "/index.html". */
   href: string;
   level: number | string;
-  /** 1: hidden from students. */
-  hidden?: number | string;
+  /** Whether it is hidden from students. */
+  hidden?: boolean | number | string;
   subitems?: AddonModBookTocItem[];
 }
