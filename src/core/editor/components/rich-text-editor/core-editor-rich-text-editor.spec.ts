@@ -43,7 +43,7 @@ describe('the editor', () => {
   beforeEach(async () => {
     showConfirm.mockReset();
     db = await openTestDatabase();
-    const site = { getId: () => 'site', containsUrl: () => true };
+    const site = { getId: () => 'site', getURL: () => 'https://site.example', containsUrl: () => true };
     TestBed.configureTestingModule({
       providers: [
         provideIonicAngular(),
