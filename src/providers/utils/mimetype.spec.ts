@@ -86,6 +86,7 @@ describe('file types', () => {
       ['getFileExtension', ['notes'], undefined],
       ['getFileIcon', [null], 'assets/img/files/unknown-64.png'],
       ['guessExtensionFromUrl', ['https://s.example/file.MP3?x=1'], 'mp3'],
+      ['guessExtensionFromUrl', ['https://s.example/file.mp3?a=1&token=ey.Jh.bG'], 'mp3'],
       ['guessExtensionFromUrl', ['https://s.example/file.pdf#page=2'], undefined],
       ['guessExtensionFromUrl', ['https://s.example/file'], undefined],
       ['getExtension', ['text/plain; charset=utf-8'], 'txt'],

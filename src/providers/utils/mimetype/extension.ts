@@ -17,9 +17,15 @@ export function extensionOfName(filename: string | null | undefined): string | u
   return cleanExtension(extension?.toLowerCase());
 }
 
-/** The part after the last "." of an address, if it can be an extension. */
+/** The part after the last "." of an address, if it can be an extension. The tokens of some sites contain points too. */
 export function extensionOfUrl(url: string | undefined): string | undefined {
-  const end = url?.split('.').slice(1).pop()?.toLowerCase().split('?')[0];
+  const end = url
+    ?.replace(/\btoken=[^&#]*/, '')
+    .split('.')
+    .slice(1)
+    .pop()
+    ?.toLowerCase()
+    .split('?')[0];
 
   return end && /^[a-z0-9]+$/.test(end) ? end : undefined;
 }
