@@ -261,7 +261,8 @@ test('whose app is too old for the site can answer the question about it', async
   await page.getByText('Deniz Aydın').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
   await expect(page.getByRole('alertdialog')).toBeHidden();
-  await page.getByRole('button', { name: 'Add' }).click();
+  // For a moment, the page from before the logout may still be there.
+  await page.getByRole('button', { name: 'Add' }).last().click();
 });
 
 test('a site that requires a new password gets it before the app goes on', async ({
