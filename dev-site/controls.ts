@@ -35,6 +35,8 @@ export interface Controls {
    * connection before repeats the call by itself.
    */
   closeAfter: string[];
+  /** Functions that answer with nothing: because they have crashed and do nothing, or after their work, as on some sites. */
+  mute: Record<string, 'crashed' | 'done'>;
   /** Functions that answer with an HTML page, and names of files in whose place such a page is sent. */
   garble: string[];
   /** What the site's scripts write before and after the JSON of their answers, such as a notice about an error. */
@@ -122,6 +124,7 @@ export const GOOD_CONTROLS: Controls = {
   firewall: [],
   loseAnswerOf: [],
   closeAfter: [],
+  mute: {},
   garble: [],
   notices: ['', ''],
   movedTo: '',

@@ -35,6 +35,8 @@ export interface OfflineWorkKind {
   isNewEachTime?: boolean;
   /** Whether each version can only be done once, and the second one only after the first, such as a deletion. */
   isOnce?: boolean;
+  /** Whether it is only a tap, such as a tick or a deletion. It counts as done if the site answers with nothing. */
+  isTap?: boolean;
   /** Does what `edit` needs and only works online, such as reading the activity. */
   begin?(): Promise<unknown>;
   /** Does it for the first time, or changes it. It has to work offline. */
@@ -338,6 +340,18 @@ export function testOfflineWork(kinds: Record<string, () => OfflineWorkKind>): v
         expect(count).toBeLessThanOrEqual(most[version]);
       }
     }
+
+    describeIf(!traits.isTap, 'of more than a tap', () => {
+      it('waits if the site has crashed and answers with nothing', async () => {
+        await server.control({ mute: { [kind.sentWith]: 'crashed' } });
+        await kind.edit(1);
+        expect([await kind.read(site), await kind.countKept(site)]).toEqual([kind.versions[0], 1]);
+
+        await server.control({ mute: {} });
+        await kind.synchronize(site);
+        expect([await kind.read(site), await kind.countKept(site)]).toEqual([kind.versions[1], 0]);
+      });
+    });
 
     describeIf(!traits.isSentLater, 'sent at once', () => {
       it('fails for good when the site refuses it, and says so', async () => {

@@ -67,6 +67,7 @@ testOfflineWork({
     return {
       ...describeEvents(),
       sentWith: DELETE_EVENTS,
+      isTap: true,
       isOnce: true,
       begin: async () => {
         events = await readOwnEvents(TestBed.inject(CoreSitesProvider).getCurrentSite()!);

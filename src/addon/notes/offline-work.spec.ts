@@ -50,6 +50,7 @@ testOfflineWork({
     return {
       users: ['teacher', 'kemal'],
       sentWith: DELETE_NOTES,
+      isTap: true,
       isOnce: true,
       begin: async () => (shown = (await notes.getNotes(HISTORY)).personal),
       edit: version => notes.deleteNote(shown[version - 1], HISTORY),

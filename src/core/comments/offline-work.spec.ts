@@ -45,6 +45,7 @@ testOfflineWork({
 
     return {
       sentWith: DELETE_COMMENTS,
+      isTap: true,
       isOnce: true,
       edit: version => comments.deleteSiteComment({ id: version === 1 ? 300 : 302 }, ...list),
       synchronize: site => TestBed.inject(CoreCommentsSyncProvider).syncComments(...list, site.getId()),

@@ -14,6 +14,7 @@ testOfflineWork({
 
     return {
       sentWith: UPDATE_COMPLETION_MANUALLY,
+      isTap: true,
       edit: version => course.markCompletedManually(READING, version === 1 ? 1 : 0, BIOLOGY, 'Biology'),
       synchronize: site => TestBed.inject(CoreCourseSyncProvider).syncCourse(BIOLOGY, site.getId()),
       countKept: async site =>

@@ -12,6 +12,7 @@ testOfflineWork({
 
     return {
       sentWith: UPDATE_PREFERENCES,
+      isTap: true,
       edit: version => users.setUserPreference(name, version === 1 ? 7 : null),
       synchronize: site => TestBed.inject(CoreUserSyncProvider).syncSitePreferences(site.getId()),
       countKept: async site =>

@@ -72,6 +72,20 @@ export function orRefusal<T extends object>(answer: T): T {
   return answer;
 }
 
+/**
+ * For texts, after they were sent: throws null, an error without a message, if the site has answered with nothing and doesn't
+ * have the text. Some sites always answer with nothing, but so does a server that has crashed, and the text would be deleted
+ * from the device then.
+ *
+ * @param isThere Asks the site whether it has the text. Only called after such an answer.
+ */
+export async function orUnsent(answer: object, isThere: () => Promise<boolean>): Promise<void> {
+  const isEmpty = !Array.isArray(answer) && !Object.keys(answer).length;
+  if (isEmpty && !(await isThere())) {
+    throw null;
+  }
+}
+
 /** Creates the error for a request that succeeded but changed nothing. */
 export function toRefusal({ warnings }: { warnings?: object[] } = {}): object {
   return warnings?.[0] ?? { errorcode: 'notdone', message: '' };

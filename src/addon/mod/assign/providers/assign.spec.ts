@@ -129,6 +129,33 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([]);
   });
 
+  it('is sent and submitted once on a site that always answers with nothing, also if that changes texts', async () => {
+    await server.control({ mute: { [SAVE_SUBMISSION]: 'done', [SUBMIT_FOR_GRADING]: 'done' } });
+    expect(await save(DRAWINGS, write('<p>An<br>onion</p>'), false)).toBe(true);
+    expect(await save(OWN_WORDS, write('<p>A cell<br>lives.</p>'))).toBe(true);
+    const { time } = await read(OWN_WORDS);
+    expect(await assigns.submitForGrading(OWN_WORDS, BIOLOGY, true, time, true)).toBe(true);
+    expect(await read(OWN_WORDS)).toMatchObject({ status: 'submitted' });
+  });
+
+  it('isn’t taken for sent if the site crashes and answers with nothing, though it has an earlier version', async () => {
+    await server.control({ loseAnswerOf: [SAVE_SUBMISSION] });
+    await save(OWN_WORDS, write('A cell'), true, 0);
+    await server.control({ mute: { [SAVE_SUBMISSION]: 'crashed' } });
+    expect(await save(OWN_WORDS, write('A cell lives.'), true, 0)).toBe(false);
+
+    // As if the device were full.
+    const { time } = await read(OWN_WORDS);
+    await expect(save(OWN_WORDS, write('A cell lives.'), false, time)).rejects.toBeNull();
+  });
+
+  it('isn’t taken for submitted if the site has crashed and answers with nothing', async () => {
+    await save(OWN_WORDS, write('A cell lives.'));
+    await server.control({ mute: { [SUBMIT_FOR_GRADING]: 'crashed' } });
+    const { time } = await read(OWN_WORDS);
+    expect(await assigns.submitForGrading(OWN_WORDS, BIOLOGY, true, time, true)).toBe(false);
+  });
+
   it('doesn’t overwrite newer text by another team member, also if it is submitted later', async () => {
     await save(GROUP_REPORT, write('Ours'));
     const { time } = await read(GROUP_REPORT);

@@ -13,7 +13,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
-import { ignoreRefusal } from '@providers/utils/utils/errors';
+import { ignoreRefusal, orUnsent } from '@providers/utils/utils/errors';
 import type { AddonModAssignAssignmentRecord, AddonModAssignSubmissionRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
@@ -255,10 +255,8 @@ export class AddonModAssignGradeWork {
 
   private async send(grading: AddonModAssignGrading, siteId: string): Promise<void> {
     // Uses the data that was just requested for the comparison.
-    const { submission, feedback, isLast, isLocked, state, outcomes, outOf } = await readNow(
-      () => this.read(grading, siteId),
-      { since: performance.now() - JUST_READ },
-    );
+    const before = await readNow(() => this.read(grading, siteId), { since: performance.now() - JUST_READ });
+    const { submission, feedback, isLast, isLocked, state, outcomes, outOf } = before;
     if (isHandedInSince(submission, grading.sitesubmitted)) {
       // The site already has this grade, but its answer was lost. If it were sent again, it would apply to the newer
       // submission.
@@ -278,7 +276,7 @@ export class AddonModAssignGradeWork {
     // Sites may refuse -1 for no grade, unless there is a scale.
     const hasScale = Number.isNaN(Number(outOf));
     const hasOutcomes = Object.keys(grading.outcomes).length > 0;
-    await this.assigns.submitGradingFormOnline(
+    const answer = await this.assigns.submitGradingFormOnline(
       grading.assignid,
       grading.userid,
       grading.grade === NO_GRADE && !hasScale ? '' : grading.grade,
@@ -291,6 +289,14 @@ export class AddonModAssignGradeWork {
       grading.plugindata,
       siteId,
     );
+    await orUnsent(answer, async () => {
+      const now = await readNow(() => this.read(grading, siteId), CURRENT);
+
+      // Any change counts: the grade may belong to an earlier attempt now, and sites may save a comment with another markup.
+      return (
+        JSON.stringify(now) !== JSON.stringify(before) || isGradeOnSite(grading, now.feedback, now.outcomes)
+      );
+    });
   }
 
   private async readAnew(row: AddonModAssignGradeRow, siteId: string): Promise<void> {

@@ -211,20 +211,22 @@ export class AddonModForumProvider extends AddonModForumLists {
     return answer.postid;
   }
 
+  /** Returns the site's answer. */
   async updatePost(
     postId: number,
     subject: string,
     message: string,
     options: AddonModForumPostOptions = {},
     siteId?: string,
-  ): Promise<void> {
+  ): Promise<object> {
     const params: AddonModForumWritePostParams = {
       postid: postId,
       subject,
       message,
       options: toSentOptions(options),
     };
-    await this.change(UPDATE_POST, params, siteId);
+
+    return this.change(UPDATE_POST, params, siteId);
   }
 
   async deletePost(postId: number, siteId?: string): Promise<void> {
@@ -311,13 +313,18 @@ export class AddonModForumProvider extends AddonModForumLists {
     return index < 0 ? undefined : posts.splice(index, 1)[0];
   }
 
-  private setState(name: string, params: AddonModForumDiscussionStateParams, siteId?: string): Promise<void> {
-    return this.change(name, params, siteId);
+  private async setState(
+    name: string,
+    params: AddonModForumDiscussionStateParams,
+    siteId?: string,
+  ): Promise<void> {
+    await this.change(name, params, siteId);
   }
 
-  private async change(name: string, params: object, siteId?: string): Promise<void> {
+  private async change(name: string, params: object, siteId?: string): Promise<object> {
     const site = await this.sites.getSite(siteId);
-    orRefusal(await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false }));
+
+    return orRefusal(await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false }));
   }
 }
 

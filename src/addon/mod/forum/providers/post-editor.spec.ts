@@ -59,6 +59,21 @@ it('asks before a file replaces one that was added elsewhere', async () => {
   expect([await params['save']({ ...params['post'], files }), ask.mock.calls.length]).toEqual([false, 1]);
 });
 
+it.each(['crashed', 'done'] as const)(
+  'the form stays open if the site answers with nothing, unless it has the text (%s)',
+  async state => {
+    new TestPages();
+    const server = new TestServer();
+    const site = await logIn('teacher', server);
+    const params = await openForm(FIRST_POST);
+    const elsewhere = { postid: FIRST_POST, subject: 'Salt', message: 'Laptop', options: [] };
+    await site.write(UPDATE_POST, elsewhere);
+    await server.control({ mute: { [UPDATE_POST]: state } });
+    const saving = params['save']({ id: FIRST_POST, subject: 'Salt', message: 'a<br>b', files: [] });
+    await expect(saving.catch(() => false)).resolves.toBe(state === 'done');
+  },
+);
+
 it.each([
   ['keeps', false, 'Laptop'],
   ['replaces', true, 'Phone'],
