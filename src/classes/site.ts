@@ -12,7 +12,7 @@ import {
 } from '@providers/site-functions';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { orFail } from '@providers/utils/utils/errors';
+import { orFail, orRefusal } from '@providers/utils/utils/errors';
 import { CoreWSProvider, CoreWSUploadOptions } from '@providers/ws';
 import { pause } from './pause';
 import { CoreSiteAutoLogin } from './site/auto-login';
@@ -223,6 +223,11 @@ export class CoreSite extends CoreSiteRecord {
       await pause();
       throw await this.findReason(error);
     }
+  }
+
+  /** Like `write`, for what people do. Also rejects if the site refuses it without an error: see `orRefusal`. */
+  async change<T extends object>(method: string, data: object, preSets?: CoreSiteRequestPreSets): Promise<T> {
+    return orRefusal(await this.write<T>(method, data, preSets));
   }
 
   /**

@@ -11,7 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { getWords } from '@providers/utils/text/html';
-import { isGranted, isWebServiceError, orRefusal } from '@providers/utils/utils/errors';
+import { isGranted, isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonNotesAnswer,
   AddonNotesCreateParams,
@@ -366,7 +366,7 @@ export class AddonNotesProvider {
   private async requestDeletion(notes: number[], siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const params: AddonNotesDeleteParams = { notes };
-    orRefusal(await site.write(DELETE_NOTES, params, { responseExpected: false }));
+    await site.change(DELETE_NOTES, params, { responseExpected: false });
   }
 
   /** Both are HTML. */

@@ -299,14 +299,7 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
   async setFavouriteCourse(courseId: number, favourite: boolean, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const params = { courses: [{ id: courseId, favourite }] };
-    const { warnings } = await site.write<{ warnings?: CoreCoursesChangeAnswer['warnings'] }>(
-      SET_FAVOURITE_COURSES,
-      params,
-      { responseExpected: false },
-    );
-    if (warnings?.length) {
-      throw warnings[0];
-    }
+    await site.change(SET_FAVOURITE_COURSES, params, { responseExpected: false });
   }
 
   private read<T>(

@@ -366,7 +366,7 @@ export class CoreUserProvider {
     siteId?: string,
   ): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    await site.write(
+    await site.change(
       UPDATE_PREFERENCES,
       {
         userid: userId ?? site.getUserId(),

@@ -46,13 +46,9 @@ export class AddonMessageOutputAirnotifierProvider {
   async enableDevice(deviceid: number, enable: boolean, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const params: AddonMessageOutputAirnotifierEnableDeviceParams = { deviceid, enable: enable ? 1 : 0 };
-    const { success, warnings } = await site.write<AddonMessageOutputAirnotifierEnableDeviceAnswer>(
-      ENABLE_DEVICE,
-      params,
-    );
-    if (!success) {
-      throw warnings?.[0]?.message;
-    }
+    await site.change<AddonMessageOutputAirnotifierEnableDeviceAnswer>(ENABLE_DEVICE, params, {
+      responseExpected: false,
+    });
   }
 
   protected getUserDevicesCacheKey(): string {

@@ -86,7 +86,7 @@ export class AddonMessageOutputSwitchesComponent {
       }
       this.saved.emit();
     } catch (error) {
-      void this.domUtils.showErrorModal(error);
+      void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
       processor.isOn[state] = !processor.isOn[state];
     } finally {
       notification.updating[state] = false;

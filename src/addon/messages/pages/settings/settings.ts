@@ -106,7 +106,7 @@ export class AddonMessagesSettingsPage implements OnInit {
       this.previousContactableValue = value;
       this.updatePreferencesAfterDelay();
     } catch (error) {
-      void this.domUtils.showErrorModal(error);
+      void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
       this.contactablePrivacy = this.previousContactableValue;
     } finally {
       void modal.dismiss();

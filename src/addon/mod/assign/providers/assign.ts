@@ -6,7 +6,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import type { CoreWSWarning } from '@providers/site-functions';
 import { allPromises } from '@providers/utils/async';
-import { isWebServiceError, orRefusal, orUnsent } from '@providers/utils/utils/errors';
+import { isWebServiceError, orUnsent } from '@providers/utils/utils/errors';
 import {
   AddonModAssignSaveGradeParams,
   AddonModAssignSavePluginData,
@@ -362,9 +362,9 @@ export class AddonModAssignProvider extends AddonModAssignReads {
   /** The site's functions that write don't fail if the site refuses a change: they return the reasons as warnings. */
   private async send(name: string, params: object, siteId?: string): Promise<object> {
     const site = await this.sites.getSite(siteId);
-    const answer = orRefusal(
-      await site.write<{ warnings?: CoreWSWarning[] }>(name, params, { responseExpected: false }),
-    );
+    const answer = await site.change<{ warnings?: CoreWSWarning[] }>(name, params, {
+      responseExpected: false,
+    });
     if (answer.warnings?.length) {
       throw answer.warnings[0];
     }

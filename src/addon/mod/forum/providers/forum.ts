@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
-import { orRefusal, toRefusal } from '@providers/utils/utils/errors';
+import { toRefusal } from '@providers/utils/utils/errors';
 import {
   ADD_DISCUSSION,
   ADD_POST,
@@ -324,7 +324,7 @@ export class AddonModForumProvider extends AddonModForumLists {
   private async change(name: string, params: object, siteId?: string): Promise<object> {
     const site = await this.sites.getSite(siteId);
 
-    return orRefusal(await site.write<AddonModForumChangeAnswer>(name, params, { responseExpected: false }));
+    return site.change<AddonModForumChangeAnswer>(name, params, { responseExpected: false });
   }
 }
 

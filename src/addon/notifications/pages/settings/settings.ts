@@ -136,7 +136,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
       await this.users.updateUserPreferences([], !enable, undefined, this.siteId);
       this.updatePreferencesAfterDelay();
     } catch (error) {
-      void this.domUtils.showErrorModal(error);
+      void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
       this.preferences!.enableall = !enable;
     } finally {
       void modal.dismiss();
