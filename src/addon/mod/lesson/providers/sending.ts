@@ -203,14 +203,14 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
     return answer?.answer;
   }
 
-  private async send<Answer>(
+  private async send<Answer extends object>(
     name: string,
     params: object,
     type: AddonModLessonDataSentData['type'],
     siteId: string,
   ): Promise<Answer> {
     const site = await this.sites.getSite(siteId);
-    const answer = await site.write<Answer>(name, params);
+    const answer = await site.change<Answer>(name, params);
     const lessonId = (params as { lessonid: number }).lessonid;
     const data: AddonModLessonDataSentData = { lessonId, type };
     this.events.trigger(AddonModLessonSending.DATA_SENT_EVENT, data, siteId);

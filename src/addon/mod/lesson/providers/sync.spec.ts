@@ -138,6 +138,15 @@ describe('a retake that was played on the device', () => {
     expect(earned).toBe(2);
   });
 
+  it('doesn’t take an answer for sent that the site refuses with only a warning', async () => {
+    play = { ...play, offline: false };
+    await lessons.launchRetake(LESSON);
+    const page = await lessons.getPageData(play.lesson, TRUE_FALSE);
+    const warning = { warningcode: 'closed', message: 'The lesson has closed.' };
+    vi.spyOn(site, 'write').mockResolvedValue({ warnings: [warning] });
+    await expect(lessons.processPage(play, page, { answerid: '110060' })).rejects.toEqual(warning);
+  });
+
   it('keeps both answers to a question if the connection breaks after the first', async () => {
     play = { ...play, offline: false };
     await lessons.launchRetake(LESSON);
