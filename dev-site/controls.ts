@@ -102,10 +102,10 @@ export interface Controls {
 
 export interface Overload {
   /**
-   * The status code of the proxy's error page, or "cut" for an answer that ends in the middle. The last two fail after the
-   * call has taken effect.
+   * The status code of the proxy's error page, "cut" for an answer that ends in the middle, or "empty" for one without any
+   * text. The last three fail after the call has taken effect.
    */
-  fails: 502 | 503 | 504 | 'cut';
+  fails: 502 | 503 | 504 | 'cut' | 'empty';
   /** How many calls succeed before one fails; -1 if none does. The site counts them down. */
   left: number;
   /** How many calls succeed after that before the next one fails. Absent if only one fails. */

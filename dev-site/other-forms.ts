@@ -13,7 +13,11 @@ export function changeForms(value: unknown, controls: Controls, isPart = false):
       return Object.fromEntries(items.map((item, i) => [i && i + 1, item]));
     }
 
-    return items.length || !isPart || !controls.lists ? items : controls.lists === 'null' ? null : undefined;
+    if (items.length || !controls.lists) {
+      return items;
+    }
+
+    return controls.lists === 'null' ? null : isPart ? undefined : items;
   }
   if (value && typeof value === 'object') {
     return Object.fromEntries(

@@ -177,8 +177,8 @@ async function answerCall(
   try {
     const result = run();
     await wait(delay);
-    if (failure === 'cut') {
-      const text = JSON.stringify(result ?? null);
+    if (failure === 'cut' || failure === 'empty') {
+      const text = failure === 'cut' ? JSON.stringify(result ?? null) : '';
       answer
         .writeHead(200, { 'Content-Type': 'application/json' })
         .end(text.slice(0, Math.floor(text.length / 2)));

@@ -96,10 +96,10 @@ const ANSWERS: { site: string; answers: RequestListener; tells: RegExp; script?:
     tells: /status is 403\.\n.* in a browser/,
   },
   {
-    site: 'sends null for an empty list',
+    site: 'sends nothing, because its script has broken down',
     body: 'wsfunction=core_message_get_user_contacts',
-    answers: (_request, answer) => answer.end('null'),
-    tells: /expects a list, the site sends nothing/,
+    answers: (_request, answer) => answer.end(),
+    tells: /doesn't answer with JSON/,
   },
   {
     site: 'refuses a call without saying why',

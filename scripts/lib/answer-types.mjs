@@ -98,10 +98,6 @@ export function compareAnswer(name, answer, records) {
   if (!type || type.flags & TypeFlags.Null) {
     return [];
   }
-  // Inside an answer, the app reads null as an empty list. As the whole answer, it is an error, except after a change.
-  if (answer === null && nameType(type) === 'a list' && /_(?:get|list|search)_/.test(name)) {
-    return [{ path: name, expected: 'a list', found: 'nothing', place }];
-  }
 
   return compare(answer, type, name, records).map(one => ({ ...one, place: one.place ?? place }));
 }

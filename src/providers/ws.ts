@@ -64,7 +64,8 @@ interface Reply {
   isElsewhere?: boolean;
 }
 
-const OK = 200;
+const AS_TEXT = { observe: 'response', responseType: 'text' } as const;
+
 /** Status code for a token that the server doesn't accept. Some servers also send it if the user lacks a right. */
 const NOT_LOGGED_IN = 401;
 const NOT_FOUND = 404;
@@ -229,7 +230,7 @@ export class CoreWSProvider {
     const body = JSON.stringify([{ index: 0, methodname: method, args: convertValuesToString(data) }]);
 
     const { answer, status, failure } = await (preSets.noLogin && preSets.useGet
-      ? this.exchange(this.http.get(`${url}&args=${encodeURIComponent(body)}`, { observe: 'response' }))
+      ? this.exchange(this.http.get(`${url}&args=${encodeURIComponent(body)}`, AS_TEXT))
       : this.post(url, body));
     if (failure) {
       const error = this.createAjaxError('core.serverconnection', status === NOT_FOUND ? -1 : 0);
@@ -317,13 +318,13 @@ export class CoreWSProvider {
 
   /**
    * Sends a form to a script that needs no token, and returns the decoded answer, which may be the site's own error.
-   * Rejects with the HTTP client's error.
+   * Rejects with the status, and with the decoded answer as "error".
    */
   async postForm<T = any>(url: string, data: Record<string, any>): Promise<T> {
     const { answer, status, failure } = await this.post(url, data);
     // Some sites refuse a wrong password with an error status. Only 404 means that they don't have the script.
     if (failure && (status === NOT_FOUND || !isRefusal(answer))) {
-      throw failure;
+      throw { status, error: answer };
     }
 
     return answer;
@@ -333,11 +334,7 @@ export class CoreWSProvider {
   performHead(url: string): Promise<HttpResponse<unknown>> {
     return (
       this.getPromiseHttp('head', url) ||
-      this.setPromiseHttp(
-        this.send(this.http.head(url, { observe: 'response', responseType: 'text' })),
-        'head',
-        url,
-      )
+      this.setPromiseHttp(this.send(this.http.head(url, AS_TEXT)), 'head', url)
     );
   }
 
@@ -512,7 +509,7 @@ export class CoreWSProvider {
     ended?: Promise<unknown>,
   ): Promise<Reply> {
     const url = this.followMove(address);
-    const request = this.http.post(url, form, { observe: 'response' }).pipe(takeUntil(ended ?? NEVER));
+    const request = this.http.post(url, form, AS_TEXT).pipe(takeUntil(ended ?? NEVER));
     const reply = await this.exchange(request, sendingTime);
     const reached = reply.url && getOrigin(reply.url);
     if (!reached || reached === getOrigin(url)) {
@@ -538,19 +535,17 @@ export class CoreWSProvider {
   }
 
   /** Never rejects. */
-  private async exchange(request: Observable<HttpResponse<any>>, sendingTime?: number): Promise<Reply> {
-    try {
-      const { url, status, body } = await this.send(request, sendingTime);
+  private async exchange(request: Observable<HttpResponse<string>>, sendingTime?: number): Promise<Reply> {
+    const response: Partial<HttpResponse<string> & HttpErrorResponse> = await this.send(
+      request,
+      sendingTime,
+    ).catch(failure => failure);
+    const { url, status, ok } = response;
+    const text: unknown = ok ? response.body : response.error;
+    // A script that breaks down may send an empty text. That must not become null, which can be an empty list.
+    const answer = text && typeof text === 'string' ? parseAnswer(text) : text;
 
-      return { url, status, answer: body };
-    } catch (failure) {
-      const { url, status, error } = failure as Partial<HttpErrorResponse>;
-      // The HTTP client can't read an answer that has anything beside its JSON.
-      const text = status === OK ? error?.text : error;
-      const answer = typeof text === 'string' ? parseAnswer(text) : text;
-
-      return { url, status, answer, failure: status === OK && answer !== undefined ? undefined : failure };
-    }
+    return { url, status, answer, failure: ok && answer !== undefined ? undefined : response };
   }
 
   private send<T>(request: Observable<T>, sendingTime = 0): Promise<T> {

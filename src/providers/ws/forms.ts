@@ -45,7 +45,10 @@ export async function convertAnswer(name: string, answer: any, params: Record<st
   const responses = name.endsWith(CALL_EXTERNAL_FUNCTIONS) ? listResponses(answer, params) : [];
   await loadForms();
   for (const { response, method } of responses) {
-    response.data = convertWhole(method, response.data);
+    // After a failure, null isn't an empty list.
+    if (!isOn(response.error)) {
+      response.data = convertWhole(method, response.data);
+    }
   }
 
   return responses.length ? answer : convertWhole(name, answer);
@@ -73,9 +76,15 @@ function readJSON(value: any): any {
   return typeof value === 'string' ? parseJSON(value) : value;
 }
 
-/** An answer without any contents doesn't prove that a list is empty. */
+/**
+ * Servers in Go, for example, write an empty list as null, also as the whole answer. After a change, null doesn't prove that the
+ * site has done it.
+ */
 function convertWhole(name: string, answer: unknown): unknown {
-  return answer ? convert(answer, forms?.functions[name.replace(CoreConstants.WS_PREFIX, '')]) : answer;
+  const form = forms?.functions[name.replace(CoreConstants.WS_PREFIX, '')];
+  const isEmptyList = answer === null && Array.isArray(form) && /_(?:get|list|search)_/.test(name);
+
+  return answer || isEmptyList ? convert(answer, form) : answer;
 }
 
 function convert(value: unknown, form: Form | undefined): unknown {
