@@ -105,7 +105,7 @@ test('every kind of question can be answered without a connection, with a reload
   await expect(question(page, 1)).toBeVisible();
   await goOffline(page);
   await question(page, 1).getByRole('radio', { name: 'Water' }).click();
-  await question(page, 2).getByRole('checkbox').first().click();
+  await question(page, 2).getByAltText('An onion’s skin').click();
   await next(page);
 
   await test.step('the app is closed and opened again', async () => {

@@ -1,5 +1,5 @@
 import { escape } from '../escape';
-import { DRAGGING } from './dragging';
+import { DRAGGING, PLANT } from './dragging';
 import {
   drawCheckboxes,
   drawClearChoice,
@@ -43,7 +43,11 @@ export const USUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
     answer: fields =>
       `<div class="prompt">Select one or more:</div>${drawCheckboxes(
         fields,
-        ['An onion’s skin', 'The yolk of an egg', 'A grain of salt'],
+        [
+          `<img src="${fields.root}${PLANT}" alt="An onion’s skin" width="90">`,
+          'The yolk of an egg',
+          'A grain of salt',
+        ],
         'Look at it under the microscope.',
       )}`,
     right: { choice0: '1', choice1: '1' },

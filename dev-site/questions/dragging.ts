@@ -3,7 +3,7 @@ import { drawIcon, markOf, nameOf } from './fields';
 import type { QuestionFields, SchoolQuestion } from './question';
 
 /** A drawing of 600 by 400 pixels. */
-const PLANT = '/pluginfile.php/120/question/bgimage/plant.svg';
+export const PLANT = '/pluginfile.php/120/question/bgimage/plant.svg';
 
 /** The places on the plant, as the page's script gets them. */
 const PLACES = [

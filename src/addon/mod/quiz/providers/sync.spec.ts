@@ -252,7 +252,7 @@ describe('an attempt that was answered on the device', () => {
     ['deleted', 'addon.mod_quiz.warningattemptfinished'],
     ['deleted the quiz with', 'This does not exist.'],
   ])('is returned to the student if the site has %s it', async (deed, expected) => {
-    await answer(0, { '1_answer': '1', '2_choice0': '1' });
+    await answer(0, { '1_answer': '1', '2_choice1': '1' });
     await answer(2, { '14_answer': '<p>It was <b>green</b>.</p>' });
     if (deed === 'ended') {
       await quizzes.processAttemptOnline(attempt.id, {}, CONFIRMED, true);
@@ -269,7 +269,7 @@ describe('an attempt that was answered on the device', () => {
     const [{ text, reason }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
     expect(reason).toBe(expected);
     const given = convertToElement(text).textContent!.split('core.question.questionno');
-    expect(given).toEqual(['', 'Water', 'An onion’s skin', 'It was green.']);
+    expect(given).toEqual(['', 'Water', 'The yolk of an egg', 'It was green.']);
   });
 
   it('waits on the device while a teacher has hidden the quiz, and the student gets a copy once', async () => {
