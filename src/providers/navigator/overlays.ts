@@ -19,6 +19,9 @@ import {
 /** The element that has just opened a list of options. */
 const OPENERS = 'ion-select.select-expanded, [aria-haspopup="dialog"][aria-expanded="true"]';
 
+/** Milliseconds in which the second tap of a double tap follows the first one. */
+const DOUBLE_TAP = 500;
+
 interface OverlayElement extends HTMLElement {
   backdropDismiss?: boolean;
   dismiss(data?: unknown, role?: string): Promise<boolean>;
@@ -93,6 +96,16 @@ export class CoreOverlays {
         nameDialog(target as HTMLElement, getLabel(opener.shadowRoot?.querySelector('button') ?? opener));
       }
     });
+
+    // Without this, the second tap of a double tap would fall beside the dialog that the first one has opened, and close it.
+    let openedAt = 0;
+    document.addEventListener('willPresent', () => (openedAt = performance.now()));
+    const ignoreSecondTap = (event: Event): void => {
+      if (performance.now() - openedAt < DOUBLE_TAP) {
+        event.stopPropagation();
+      }
+    };
+    document.addEventListener('ionBackdropTap', ignoreSecondTap, true);
   }
 
   openModal(
