@@ -109,8 +109,7 @@ test('every kind of question can be answered without a connection, with a reload
   await next(page);
 
   await test.step('the app is closed and opened again', async () => {
-    // The list may begin with a field of a later question.
-    const answer = page.getByLabel('Answer').and(page.locator('input')).first();
+    const answer = question(page, 8).getByLabel('Answer').and(page.locator('input'));
     await answer.fill('typed last');
     await page.reload({ waitUntil: 'commit' });
     await openSection(page, BIOLOGY);
