@@ -173,7 +173,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     }
     await work.check(place, plugindata, knownTime, siteId);
     const answer = await this.saveSubmissionOnline(assignId, plugindata, siteId);
-    await orUnsent(answer, async () => (await work.getLastTime(place, siteId)) > knownTime);
+    const sent = { ...place, onlinetimemodified: knownTime };
+    await orUnsent(answer, async () => (await work.findOnSite(sent, siteId)).isNewer);
     // Otherwise an older unsent version would be sent later and replace it.
     await work.submissions.discard(place, siteId);
 

@@ -38,7 +38,7 @@ const NOTHING = Symbol('nothing to save');
 interface FoundOnSite {
   /** Whether it has the same contents. */
   isSame: boolean;
-  /** Whether it was changed since `prepare`. */
+  /** Whether it was changed since it was sent. */
   isNewer: boolean;
   isSubmitted: boolean;
 }
@@ -270,8 +270,14 @@ export class AddonModAssignSubmissionWork {
     }
   }
 
-  private async findOnSite(
-    { assignid, courseid, userid, onlinetimemodified }: AddonModAssignOfflineSubmissionRecord,
+  /** @param sent With the time of the last change on the site before it was sent. */
+  async findOnSite(
+    {
+      assignid,
+      courseid,
+      userid,
+      onlinetimemodified,
+    }: AddonModAssignWorkPlace & Pick<AddonModAssignOfflineSubmissionRecord, 'onlinetimemodified'>,
     siteId: string,
   ): Promise<FoundOnSite> {
     // Read from the table, since in this row the files were already replaced by the id of a draft area.
