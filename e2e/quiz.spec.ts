@@ -110,7 +110,11 @@ test('every kind of question can be answered without a connection, with a reload
 
   await test.step('the app is closed and opened again', async () => {
     const answer = question(page, 8).getByLabel('Answer').and(page.locator('input'));
-    await answer.fill('typed last');
+    // In Firefox, the notice that has covered the player may still take the first text.
+    await expect(async () => {
+      await answer.fill('typed last');
+      await expect(answer).toHaveValue('typed last', { timeout: 100 });
+    }).toPass();
     await page.reload({ waitUntil: 'commit' });
     await openSection(page, BIOLOGY);
     await openActivity(page, 'Every kind of question');
