@@ -1,3 +1,4 @@
+import { decodeHTML } from '@providers/utils/text/html';
 import { isHttpURL } from '@providers/utils/url/kinds';
 import { CoreMainMenuCustomItem } from './mainmenu';
 
@@ -10,7 +11,8 @@ const DEFAULT_ICONS: Record<string, string> = { embedded: 'browsers', inappbrows
 export function parseCustomItems(setting: string, language: string): CoreMainMenuCustomItem[] {
   const best = new Map<string, { rank: number; item: CoreMainMenuCustomItem }>();
 
-  for (const line of setting.split(/\r?\n/)) {
+  // Some sites send their settings as HTML.
+  for (const line of decodeHTML(setting).split(/\r?\n/)) {
     const [label, url, type, languages = '', icon] = line.split('|').map(part => part.trim());
     if (!label || !type || !isHttpURL(url)) {
       continue;
