@@ -103,7 +103,7 @@ export class AddonModWorkshopSubmissionComponent implements OnChanges, CoreTextC
     return this.workshop.phase === PHASE_ASSESSMENT
       ? lists
           .map(({ label, all }) => ({ label, done: all.filter(isGraded).length, all: all.length }))
-          .filter(({ all }) => all)
+          .filter(({ done }) => done)
       : [];
   }
 
