@@ -66,7 +66,7 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
       await this.airnotifier.enableDevice(device.id, enable, this.siteId);
       this.updateDevicesAfterDelay();
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
+      void this.domUtils.showErrorModal(error);
       device.enable = !device.enable;
     } finally {
       device.updating = false;
