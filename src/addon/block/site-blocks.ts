@@ -86,7 +86,6 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'glossary_random',
     title: 'addon.block_glossaryrandom.pluginname',
     class: 'glossary-random',
-    hasOwnTitle: true,
   },
   { name: 'Html', blockName: 'html', title: 'addon.block_html.pluginname', class: 'html', hasOwnTitle: true },
   {
@@ -128,7 +127,6 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'rss_client',
     title: 'addon.block_rssclient.pluginname',
     class: 'rss-client',
-    hasOwnTitle: true,
   },
   {
     name: 'SelfCompletion',
