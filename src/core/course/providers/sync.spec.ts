@@ -10,9 +10,10 @@ import { CoreCourseSyncProvider } from './sync';
 const BIOLOGY = 2;
 const READING = 102;
 
-it.each([
+it.each<[string, object]>([
   ['that it hasn’t stored it', { status: false }],
   ['only with a warning', { warnings: [{ warningcode: 'locked', message: 'No.' }] }],
+  ['only with a warning without a code', { warnings: [{ message: 'No.' }] }],
 ])('a change of completion counts as refused if the site answers %s', async (_how, answer) => {
   useSchool([{ provide: CoreDomUtilsProvider, useValue: { getErrorMessage: () => 'No.' } }]);
   const site = await logIn('student', new TestServer());
