@@ -167,7 +167,8 @@ export class CoreDomUtilsProvider {
     needsTranslate?: boolean,
     autocloseTime?: number,
   ): Promise<CoreAlert | null> {
-    const message = this.getErrorMessage(error, needsTranslate);
+    // The end of a session opens a page of its own, and makes all requests of the open pages fail.
+    const message = error?.isToldElsewhere ? null : this.getErrorMessage(error, needsTranslate);
 
     return message === null
       ? null
@@ -181,7 +182,6 @@ export class CoreDomUtilsProvider {
     needsTranslate?: boolean,
     autocloseTime?: number,
   ): Promise<CoreAlert | null | undefined> {
-    // The end of a session opens a page of its own, and makes all requests of the open pages fail.
     if (error?.coreCanceled || error?.isToldElsewhere) {
       return undefined;
     }

@@ -83,8 +83,9 @@ describe('dialogs', () => {
     await alert.dismiss();
   });
 
-  it('show nothing after a cancellation, and the default text for an error without a message', async () => {
+  it('show nothing after a cancellation or the end of a session, and the default text for an error without a message', async () => {
     expect(await domUtils.showErrorModalDefault({ coreCanceled: true }, 'core.error')).toBeUndefined();
+    expect(await domUtils.showErrorModal({ message: 'Log in again', isToldElsewhere: true })).toBeNull();
 
     const alert = await domUtils.showErrorModalDefault({ errorcode: 'x' }, 'The default');
     expect(shown('.alert-message')[0].textContent).toBe('The default');
