@@ -225,9 +225,18 @@ export class CoreSite extends CoreSiteRecord {
     }
   }
 
-  /** Like `write`, for what people do. Also rejects if the site refuses it without an error: see `orRefusal`. */
-  async change<T extends object>(method: string, data: object, preSets?: CoreSiteRequestPreSets): Promise<T> {
-    return orRefusal(await this.write<T>(method, data, preSets));
+  /**
+   * Like `write`, for what people do. Also rejects if the site refuses it without an error.
+   *
+   * @param isOff Whether something was switched off: see `orRefusal`.
+   */
+  async change<T extends object>(
+    method: string,
+    data: object,
+    preSets?: CoreSiteRequestPreSets,
+    isOff?: boolean,
+  ): Promise<T> {
+    return orRefusal(await this.write<T>(method, data, preSets), isOff);
   }
 
   /**
