@@ -32,8 +32,6 @@ import { addParamsToUrl, extractUrlParams } from '@providers/utils/url/params';
 import { CoreH5PProvider } from '../../providers/h5p';
 import { CoreH5PInstallingData, INSTALLING_EVENT } from '../../providers/h5p/installation';
 
-const RESIZER_ID = 'core-h5p-resizer-script';
-
 /**
  * An interactive content (H5P) in a text. It starts after a tap: from the device if its package is downloaded, otherwise
  * on the site's own page.
@@ -131,7 +129,7 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     const localPage = await this.findLocalPage();
     this.playerSrc = localPage ?? (await this.getSitePage());
     this.mayFillScreen = !!localPage || !!this.site?.containsUrl(this.playerSrc);
-    this.addResizerScript();
+    this.h5p.addResizerScript();
     this.loading = false;
     this.showPackage = true;
     if (this.canDownload && (this.state === 'outdated' || this.state === 'notdownloaded')) {
@@ -274,15 +272,5 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
       this.component,
       this.componentId,
     );
-  }
-
-  /** One script is enough for all players. */
-  private addResizerScript(): void {
-    if (!document.getElementById(RESIZER_ID)) {
-      const script = document.createElement('script');
-      script.id = RESIZER_ID;
-      script.src = this.h5p.getResizerScriptUrl();
-      document.head.append(script);
-    }
   }
 }
