@@ -61,7 +61,6 @@ export interface AddonNotesNoteData {
   /** The user whom it is about. */
   userid: number;
   courseid: number;
-  publishstate: AddonNotesPublishState;
   /** HTML. */
   content: string;
   /** Unix seconds. */
