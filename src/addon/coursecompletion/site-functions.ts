@@ -28,7 +28,7 @@ export interface AddonCourseCompletionStatusRecord {
 
 export interface AddonCourseCompletionCriterionRecord {
   /** One of the `CRITERION_…` numbers, or another kind. */
-  type: number;
+  type?: number;
   /** The group that it belongs to. */
   title: CorePlainText;
   /** A text of the site. */
