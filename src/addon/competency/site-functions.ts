@@ -115,7 +115,7 @@ export interface AddonCompetencyUserCompetencySummary {
   competency: AddonCompetencySummary;
   evidence: AddonCompetencyEvidence[];
   /** The id of the user that it belongs to. */
-  userid: number;
+  userid?: number;
   /**
    * The rating in the requested plan or course has one of these three names. It may be missing if nobody has rated the user yet.
    */
