@@ -88,8 +88,8 @@ export interface AddonModLessonAccessInfo {
 
   // These names are assumptions.
   /** The first page of a retake. */
-  firstpageid: number;
-  canviewreports: boolean;
+  firstpageid?: number;
+  canviewreports?: boolean;
 }
 
 export interface AddonModLessonPageRecord {
@@ -148,7 +148,7 @@ export interface AddonModLessonPageData {
    */
   pagecontent: string;
   /** The messages to show above the page. */
-  messages: AddonModLessonMessage[];
+  messages?: AddonModLessonMessage[];
 }
 
 export interface AddonModLessonPossibleJump {
@@ -251,7 +251,7 @@ export interface AddonModLessonUserRetake {
     gradeinfo?: { earned: number; total: number };
     completed: number;
     /** In seconds. The name is an assumption. */
-    timetotake: number;
+    timetotake?: number;
   };
 }
 
@@ -351,7 +351,7 @@ export interface AddonModLessonProcessAnswer {
   noanswer: boolean;
   correctanswer: boolean;
   /** Whether there is no feedback, so that the next page is opened at once. */
-  isimmediate: boolean;
+  isimmediate?: boolean;
   /** Whether the user can try the question again. */
   cantryagain: boolean;
   /** HTML: the question, the user's answer and the response to it. */

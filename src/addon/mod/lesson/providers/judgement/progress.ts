@@ -21,7 +21,7 @@ export function computeProgress(pages: AddonModLessonPagesIndex, seen: readonly 
 }
 
 /** Returns the page that doesn't follow any other. */
-function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecord | undefined {
+export function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecord | undefined {
   const all = Object.values(pages);
   const later = all.map(({ nextpageid }) => nextpageid);
 
