@@ -34,9 +34,9 @@ testOfflineWork({
         id,
         BIOLOGY,
         input,
+        siteId,
         files,
         seen?.timemodified ?? 0,
-        siteId,
       );
     };
 
@@ -86,8 +86,8 @@ testOfflineWork({
           'Good',
           false,
           version,
-          getSeenSubmission(seen ?? {}),
           siteId,
+          getSeenSubmission(seen ?? {}),
         );
       },
       read: async site =>
@@ -115,8 +115,8 @@ testOfflineWork({
           'Good',
           1,
           version,
-          getSeenAssessment(seen ?? {}),
           siteId,
+          getSeenAssessment(seen ?? {}),
         );
       },
       read: async site =>

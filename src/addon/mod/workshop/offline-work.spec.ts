@@ -41,8 +41,8 @@ function describeWorkshopSubmission(): Omit<OfflineWorkKind, 'sentWith'> {
       `Version ${version} < 3`,
       'Chlorophyll.',
       files,
-      shown?.timemodified ?? 0,
       siteId,
+      shown?.timemodified ?? 0,
     );
   };
   const readOwn = async (site: CoreSite) => {
