@@ -168,7 +168,7 @@ export interface AddonModLessonQuestionAttempt {
   /** Increases with each answer. */
   id: number;
   /** The id of the matching answer; 0 if there is none. */
-  answerid: number;
+  answerid?: number;
   timeseen: number;
 }
 
@@ -353,7 +353,7 @@ export interface AddonModLessonProcessAnswer {
   /** Whether there is no feedback, so that the next page is opened at once. */
   isimmediate?: boolean;
   /** Whether the user can try the question again. */
-  cantryagain: boolean;
+  cantryagain?: boolean;
   /** HTML: the question, the user's answer and the response to it. */
   feedback: string;
   ongoingscore: string;

@@ -50,7 +50,7 @@ export function addAnswerAndResponseToFeedback(
 export function makeButtons(
   pageId: number,
   newPageId: number,
-  canTryAgain: boolean,
+  canTryAgain?: boolean,
 ): AddonModLessonFeedbackButton[] {
   return canTryAgain
     ? [
