@@ -61,7 +61,6 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
     const start = Number(page) * Number(perpage);
 
     return {
-      total: found.length,
       courses: found.slice(start, start + Number(perpage)).map(course => describeCourse(course, context)),
     };
   },

@@ -140,6 +140,6 @@ export interface CoreCoursesSearchParams {
 }
 
 export interface CoreCoursesSearchAnswer {
-  total: number;
+  total?: number;
   courses: CoreCoursesCourseData[];
 }
