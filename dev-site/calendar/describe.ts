@@ -31,7 +31,6 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
     timestart,
     timeduration,
     timemodified: event.timemodified ?? 0,
-    userid: event.userId,
     url: module
       ? `${root}/mod/${module.modname}/view.php?id=${module.cmid}`
       : `${root}/calendar/view.php?view=day&time=${timestart}`,
