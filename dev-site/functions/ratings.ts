@@ -75,9 +75,8 @@ export const RATING_FUNCTIONS: UserFunctions = {
     if (value >= 0) {
       ratings.push({ item, userId, value, time: context.state.now() });
     }
-    const settings = { assessed: Number(params.aggregation), scale: Number(params.scaleid) };
 
-    return { ...sumUp(item, settings, context.state), warnings: [] };
+    return { warnings: [] };
   },
   [GET_ITEM_RATINGS]: (
     { component, ratingarea, itemid, scaleid }: Sent<CoreRatingItemRatingsParams>,
