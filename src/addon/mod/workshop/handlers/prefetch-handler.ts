@@ -82,7 +82,6 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     _single: boolean,
     siteId: string,
   ): Promise<void> {
-    await this.workshops.invalidateWorkshopData(courseId, siteId);
     const workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
     const { id } = workshop;
     const access = await this.workshops.getWorkshopAccessInformation(id, false, true, siteId);
