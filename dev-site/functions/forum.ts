@@ -80,7 +80,6 @@ export const FORUM_FUNCTIONS: UserFunctions = {
         maxbytes: 512000,
         duedate: 0,
         cutoffdate: 0,
-        istracked: true,
         unreadpostscount: forum.discussions
           .filter(discussion => canSee(discussion, course, context))
           .reduce((sum, { posts }) => sum + countUnread(posts, context), 0),
