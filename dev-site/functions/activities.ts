@@ -32,7 +32,6 @@ export function list(
       .filter(({ cmid, modname }) => modname === type && state.findModule(cmid))
       .map(module => ({
         id: module.instance,
-        course: module.course,
         coursemodule: module.cmid,
         name: module.name,
         intro: module.description.replaceAll('SITE', root),
