@@ -261,7 +261,6 @@ function describeStatus(
       const earlier = assignment.grades.get(userId)?.find(one => one.attempt === attempt.attempt);
 
       return {
-        attemptnumber: attempt.attempt,
         submission: describeSubmission(assignment, attempt, getOwner(assignment, userId), context),
         ...(earlier && {
           grade: describeGrade(userId, earlier),

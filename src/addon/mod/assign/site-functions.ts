@@ -154,7 +154,7 @@ export interface AddonModAssignGradeRecord {
 }
 
 export interface AddonModAssignPreviousAttemptRecord {
-  attemptnumber: number;
+  attemptnumber?: number;
   submission?: AddonModAssignSubmissionRecord;
   grade?: AddonModAssignGradeRecord;
   feedbackplugins?: AddonModAssignPluginData[];
