@@ -184,7 +184,7 @@ export interface CoreActivityGroupModeParams {
 }
 
 export interface CoreActivityGroupModeAnswer {
-  groupmode: number;
+  groupmode?: number;
   warnings?: CoreWSWarning[];
 }
 
