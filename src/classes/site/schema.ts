@@ -7,7 +7,7 @@ export const CONFIG_TABLE = 'core_site_config';
 /** The tables that every site needs in its database. */
 export const CORE_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreSitesProvider',
-  version: 1,
+  version: 3,
   canBeCleared: [WS_CACHE_TABLE],
   tables: [
     {

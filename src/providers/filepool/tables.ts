@@ -69,7 +69,7 @@ export interface CoreFilepoolQueueRecord {
 
 export const FILEPOOL_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreFilepoolProvider',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: FILES_TABLE,

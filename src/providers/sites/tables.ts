@@ -20,7 +20,7 @@ export interface CoreSiteRecord {
 
 export const SITES_APP_SCHEMA: CoreAppSchema = {
   name: 'CoreSitesProvider',
-  version: 1,
+  version: 3,
   tables: [
     {
       name: SITES_TABLE,

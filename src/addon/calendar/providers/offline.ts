@@ -58,7 +58,7 @@ const DELETED_EVENTS_TABLE = 'addon_calendar_deleted_events';
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'AddonCalendarOfflineProvider',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: EVENTS_TABLE,

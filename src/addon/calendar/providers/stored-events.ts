@@ -30,7 +30,7 @@ const KEPT_FOR = 90 * 86400;
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'AddonCalendarProvider',
-  version: 1,
+  version: 4,
   tables: [
     {
       name: EVENTS_TABLE,

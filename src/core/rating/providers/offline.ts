@@ -18,7 +18,7 @@ const RATINGS_TABLE = 'rating_ratings';
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreRatingOfflineProvider',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: RATINGS_TABLE,

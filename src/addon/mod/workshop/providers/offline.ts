@@ -97,7 +97,7 @@ const COMMON_COLUMNS: SQLiteDBColumnSchema[] = [
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'AddonModWorkshopOfflineProvider',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: SUBMISSIONS,

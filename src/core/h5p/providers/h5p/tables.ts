@@ -65,7 +65,7 @@ const ID: SQLiteDBColumnSchema = { name: 'id', type: 'INTEGER', primaryKey: true
 
 export const H5P_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreH5PProvider',
-  version: 1,
+  version: 2,
   canBeCleared: [
     CONTENT_TABLE,
     LIBRARIES_TABLE,
