@@ -156,7 +156,7 @@ export const DATABASE_FUNCTIONS: UserFunctions = {
     Object.assign(entry, { contents, modified: context.state.now(), isApproved });
     noteUpdate(context.state, database.cmid, 'entries');
 
-    return { updated: true, warnings: [] };
+    return { warnings: [] };
   },
   [DELETE_ENTRY]: ({ entryid }: Sent<AddonModDataEntryParams>, context): object => {
     const { database, entry } = findOwnEntry(entryid, context);
