@@ -262,7 +262,6 @@ export function makeLesson(cmid: number): SchoolLesson {
       qoption,
       title,
       contents,
-      display: type === LESSON_PAGE_BRANCHTABLE,
       answers: answers.map(([answer, jumpTo, response = ''], place) => ({
         id: getId(index + 1) * 10 + place,
         answer,
