@@ -29,7 +29,7 @@ testForms({
     return {
       page: AddonModForumEditPostPage,
       make: async (site, record) =>
-        (await write<AddonModForumAddPostAnswer>(ADD_POST, site, FIRST_POST, record)).postid,
+        (await write<AddonModForumAddPostAnswer>(ADD_POST, site, FIRST_POST, record)).postid!,
       change: (site, id, record) => write(UPDATE_POST, site, id, record),
       read: async (site, id) => {
         const preSets = { ...FRESH, ...AS_WRITTEN };

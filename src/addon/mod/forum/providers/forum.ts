@@ -170,7 +170,7 @@ export class AddonModForumProvider extends AddonModForumLists {
     options: AddonModForumPostOptions,
     groupId: number,
     siteId?: string,
-  ): Promise<number> {
+  ): Promise<number | undefined> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModForumAddDiscussionParams = {
       forumid: forumId,
@@ -191,7 +191,7 @@ export class AddonModForumProvider extends AddonModForumLists {
     message: string,
     options: AddonModForumPostOptions,
     siteId?: string,
-  ): Promise<number> {
+  ): Promise<number | undefined> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModForumWritePostParams = {
       postid: postId,

@@ -86,7 +86,7 @@ it.each([
     postid: FIRST_POST,
     message: 'First',
   });
-  const params = await openForm(postid);
+  const params = await openForm(postid!);
   await site.write(UPDATE_POST, { ...post, postid, message: 'Laptop' });
   const ask = vi.mocked(TestBed.inject(CoreDomUtilsProvider).showConfirm);
   if (!isMeant) {
