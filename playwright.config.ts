@@ -1,9 +1,10 @@
 import { defineConfig } from '@playwright/test';
+import type { JourneyOptions } from './e2e/fixtures';
 import { BROWSER_FLAGS } from './scripts/lib/browser.mjs';
 
 const firefox = process.env['FIREFOX_BIN'];
 
-export default defineConfig({
+export default defineConfig<object, JourneyOptions>({
   testDir: 'e2e',
   outputDir: 'test-results',
   // The longest journey takes over three minutes on a busy machine with four cores.
@@ -27,9 +28,12 @@ export default defineConfig({
     locale: 'en-US',
     // Waiting for what moves would take half of the time. In `e2e/phone.ts` it moves.
     contextOptions: { reducedMotion: 'reduce' },
+    hands: !!process.env['ORVANE_HANDS'],
   },
   projects: [
     { name: 'chromium' },
+    // Some journeys also run with a real mouse and real keys: those with "@hands" in their names.
+    { name: 'hands', grep: /@hands/, use: { hands: true } },
     // A few journeys go through it too: those with "@firefox" in their names.
     ...(firefox
       ? [

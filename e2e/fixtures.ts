@@ -14,6 +14,11 @@ interface Journey {
   takeDevice(user: string): Promise<Page>;
 }
 
+export interface JourneyOptions {
+  /** Whether journeys use a real mouse and real keys: see `e2e/hands.ts`. */
+  hands: boolean;
+}
+
 /**
  * A journey that begins on a new device. Most journeys should use `studentTest` or `teacherTest`, which start much
  * faster.
@@ -21,10 +26,11 @@ interface Journey {
  * Each worker of the test runner has its own server for the app and its own site, so that a journey can change how the
  * site behaves. The site is reset before every test.
  */
-export const test = base.extend<Journey, { school: School }>({
+export const test = base.extend<Journey, JourneyOptions & { school: School }>({
+  hands: [false, { option: true, scope: 'worker' }],
   school: [
-    async ({ playwright, browserName, launchOptions }, use) => {
-      const school = await School.open(playwright[browserName], launchOptions);
+    async ({ playwright, browserName, launchOptions, hands }, use) => {
+      const school = await School.open(playwright[browserName], launchOptions, hands);
       await use(school);
       await school.close();
     },

@@ -31,7 +31,7 @@ test.beforeEach(async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 });
 });
 
-test('a student takes an exam with a password, a time limit, a wrong clock and no way back', async ({
+test('a student takes an exam with a password, a time limit, a wrong clock and no way back @hands', async ({
   page,
   site,
 }) => {
