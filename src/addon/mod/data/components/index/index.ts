@@ -215,10 +215,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     return this.prefetchHandler.sync(this.module!, this.courseId!, this.siteId);
   }
 
-  protected override hasSyncSucceed({ updated }: CoreWorkSyncResult): boolean {
-    return updated;
-  }
-
   protected override isRefreshSyncNeeded({ dataId }: AddonModDataAutoSyncData): boolean {
     return dataId === this.data?.id;
   }

@@ -305,10 +305,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     return result;
   }
 
-  protected override hasSyncSucceed({ updated }: AddonModForumSyncResult): boolean {
-    return updated;
-  }
-
   protected override isRefreshSyncNeeded({ source, forumId, userId }: AddonModForumSyncedData): boolean {
     return (
       !!this.forum &&

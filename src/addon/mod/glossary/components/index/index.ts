@@ -269,10 +269,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     return this.prefetchHandler.sync(this.module!, this.courseId!);
   }
 
-  protected override hasSyncSucceed({ updated }: AddonModGlossarySyncOutcome): boolean {
-    return updated;
-  }
-
   protected override isRefreshSyncNeeded({ glossaryId, userId }: AddonModGlossarySyncedData): boolean {
     return glossaryId === this.glossary?.id && userId === this.sitesProvider.getCurrentSiteUserId();
   }

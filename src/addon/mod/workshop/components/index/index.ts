@@ -176,10 +176,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     return this.syncProvider.syncWorkshop(this.workshop!.id, this.siteId);
   }
 
-  protected override hasSyncSucceed({ updated }: CoreWorkSyncResult): boolean {
-    return updated;
-  }
-
   protected override isRefreshSyncNeeded({ workshopId }: AddonModWorkshopAutoSyncData): boolean {
     return Number(workshopId) === this.workshop?.id;
   }
