@@ -197,10 +197,6 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.loaded = true;
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.pageForm.confirmLeave();
-  }
-
   async refreshData(refresher?: IonRefresher): Promise<void> {
     await readNow(() => this.fetchData());
     void refresher?.complete();

@@ -83,8 +83,4 @@ export class AddonNotesAddPage implements OnInit {
       this.domUtils.showToast(result, true, TOAST_TIME);
     });
   }
-
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
 }

@@ -89,8 +89,4 @@ export class CoreCommentsAddPage implements OnInit {
   async closeModal(): Promise<void> {
     await this.modal.dismiss();
   }
-
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
 }

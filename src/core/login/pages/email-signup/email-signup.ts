@@ -168,10 +168,6 @@ export class CoreLoginEmailSignupPage implements OnInit {
     return this.load();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async load(): Promise<void> {
     this.settingsLoaded = false;
     await this.fetchData();

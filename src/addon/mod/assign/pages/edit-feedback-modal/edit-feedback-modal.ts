@@ -52,10 +52,6 @@ export class AddonModAssignEditFeedbackModalPage {
     await this.form.leave(() => this.modal.dismiss(data));
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   private hasDataChanged(): Promise<boolean> {
     const { assign, submission, plugin, userId } = this;
 

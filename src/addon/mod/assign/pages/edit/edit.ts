@@ -90,10 +90,6 @@ export class AddonModAssignEditPage implements OnInit {
     void this.fetchAssignment();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async fetchAssignment(): Promise<void> {
     this.loaded = false;
     const { courseId, moduleId, siteId } = this;

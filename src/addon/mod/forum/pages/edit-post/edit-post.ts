@@ -63,10 +63,6 @@ export class AddonModForumEditPostPage {
     await this.modal.dismiss();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   private readPost(): AddonModForumEditedPost {
     const { id, subject, message, attachments = [] } = this.post;
 

@@ -129,10 +129,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     this.groupsLoaded = true;
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async refreshGroups(refresher?: IonRefresher): Promise<void> {
     await this.groupRules.invalidate(this.forumId, this.cmId, this.courseId).catch(() => undefined);
     await this.fetchDiscussionData();

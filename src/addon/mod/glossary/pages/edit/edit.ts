@@ -119,10 +119,6 @@ export class AddonModGlossaryEditPage implements OnInit {
     void this.load();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async load(): Promise<void> {
     this.loaded = false;
     this.hasFailed = false;

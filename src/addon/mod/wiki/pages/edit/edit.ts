@@ -125,10 +125,6 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     clearInterval(this.renewLockInterval);
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async load(): Promise<void> {
     this.loaded = false;
     this.hasFailed = false;

@@ -104,10 +104,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     return this.contents.load();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   /** Saves the changes and closes the page. If something can't be saved, the page stays open with it. */
   async saveEvaluation(): Promise<void> {
     await this.form.send('addon.mod_workshop.errorsaveevaluation', async () => {

@@ -114,10 +114,6 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     void this.load();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async load(): Promise<void> {
     this.loaded = false;
     const { courseId, module, submissionId, siteId } = this;

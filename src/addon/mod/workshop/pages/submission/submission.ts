@@ -147,10 +147,6 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     void this.fetchSubmissionData();
   }
 
-  ionViewCanLeave(): Promise<void> {
-    return this.form.confirmLeave();
-  }
-
   async refreshSubmission(refresher?: IonRefresher): Promise<void> {
     await this.refreshAllData();
     void refresher?.complete();
