@@ -27,7 +27,7 @@ export abstract class CoreCourseReads {
   static readonly STEALTH_MODULES_SECTION_ID = -1;
 
   protected readonly sites = inject(CoreSitesProvider);
-  private readonly courses = inject(CoreCoursesProvider);
+  protected readonly courses = inject(CoreCoursesProvider);
 
   async getSections(
     courseId: number,
