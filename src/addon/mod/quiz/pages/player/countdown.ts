@@ -72,11 +72,6 @@ export class AddonModQuizCountdown {
     this.timer = undefined;
   }
 
-  /** Whether the time is over by the device's clock. */
-  hasCome(): boolean {
-    return !!this.limit && this.clock.hasCome(this.limit.end);
-  }
-
   /** Whether the attempt is really over after its end by the device's clock. See `CoreSiteClock`. */
   async isOver(
     askSite: () => Promise<boolean | undefined>,
@@ -97,6 +92,11 @@ export class AddonModQuizCountdown {
     }
 
     return isOver;
+  }
+
+  /** Whether the time is over by the device's clock. */
+  private hasCome(): boolean {
+    return !!this.limit && this.clock.hasCome(this.limit.end);
   }
 
   private look(): void {
