@@ -135,10 +135,14 @@ function writeFormat(language, options) {
     literal: text => text,
   };
 
-  return parts
-    .map(({ type, value }) => tokens[type](value))
-    .join('')
-    .replace(/[\u00A0\u202F]/g, ' ');
+  return (
+    parts
+      .map(({ type, value }) => tokens[type](value))
+      .join('')
+      .replace(/[\u00A0\u202F]/g, ' ')
+      // "PM" and its hour must stand on the same line. In Korean, it stands before the hour.
+      .replace(/(?<=%[MS]) (?=%p)|(?<=%p) (?=%I)/, '\u00A0')
+  );
 }
 
 function partsOf(language, options, date) {
