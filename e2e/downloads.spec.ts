@@ -70,7 +70,8 @@ const PARTS = [
   'ion-item[button]',
   'ion-item.ion-activatable',
   '.core-row-button',
-  'ion-button',
+  // Not "⋮": it appears a moment later, and would then be clicked instead of the part whose name was read.
+  'ion-button:not(core-context-menu *)',
   '[role="tab"]',
   // Links from words to a glossary need the download of that glossary.
   'a[href*="/mod/"]:not(.autolink)',
